@@ -1,0 +1,18 @@
+import { defineConfig, devices } from '@playwright/test';
+import { findChromium } from './scripts/chromium.js';
+
+export default defineConfig({
+  testDir: 'e2e',
+  testMatch: '*.e2e.ts',
+  outputDir: 'dist/e2e',
+  fullyParallel: true,
+  reporter: 'list',
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
+  use: { launchOptions: { executablePath: findChromium() }, actionTimeout: 10_000, screenshot: 'only-on-failure' },
+  projects: [
+    { name: 'desk', use: { viewport: { width: 1280, height: 800 }, hasTouch: true } },
+    // Stories that a phone lays out differently carry the tag @phone.
+    { name: 'phone', grep: /@phone/, use: { ...devices['Pixel 7'], viewport: { width: 390, height: 844 } } },
+  ],
+});

@@ -1,0 +1,25 @@
+// Plain JavaScript without dependencies: this also runs before `npm ci`, on the machine's own Node.
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+
+/**
+ * The full path of the browser in the CHROME_BIN setting, or else of the first one on PATH;
+ * undefined leaves the choice to Playwright, which then takes its own download.
+ */
+export function findChromium() {
+  if (process.env['CHROME_BIN']) return process.env['CHROME_BIN'];
+  for (const folder of (process.env['PATH'] ?? '').split(delimiter)) {
+    for (const name of names) {
+      const file = join(folder, name);
+      try {
+        accessSync(file, constants.X_OK);
+        return file;
+      } catch {
+        // Not here.
+      }
+    }
+  }
+  return undefined;
+}

@@ -1,0 +1,20 @@
+import { inject } from 'vitest';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    backOffice: string;
+  }
+}
+
+export const backOfficeUrl = inject('backOffice');
+
+/** A control path of the demo back office: `demo('requests')` reads, `demo('faults', {...})` posts. */
+export async function demo<T = unknown>(path: string, body?: object, method = body ? 'POST' : 'GET'): Promise<T> {
+  const reply = await fetch(`${backOfficeUrl}/demo/${path}`, {
+    method,
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  if (!reply.ok) throw new Error(`/demo/${path}: ${reply.status} ${await reply.text()}`);
+  return (await reply.json()) as T;
+}

@@ -1,0 +1,3 @@
+import { appProviders } from '../app.providers.ts';
+
+export default appProviders;

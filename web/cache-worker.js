@@ -1,0 +1,90 @@
+// Keeps the application's files, so that it starts without a network.
+// scripts/build.js puts `BUILD` in front: the name of this build's cache, and its files.
+const CACHE_PREFIX = 'veltra-web-';
+const CACHE = CACHE_PREFIX + BUILD.id;
+const MAX_AGE_MS = 86_400_000;
+const STORED_AT = 'x-stored-at';
+/** A note in the cache: the earlier builds, and the pages that may still be running them. */
+const PREDECESSORS = 'predecessors.json';
+
+const addressOf = (file) => new URL(file, registration.scope).href;
+const buildFiles = new Set(BUILD.files.map(addressOf));
+/** Edited on the server without a new build. */
+const settingsFiles = new Set(['environment.js', 'platform.js'].map(addressOf));
+
+addEventListener('install', (event) => event.waitUntil(install()));
+addEventListener('activate', (event) => event.waitUntil(activate()));
+addEventListener('message', (event) => event.waitUntil(dropPredecessors()));
+addEventListener('fetch', (event) => {
+  const answer = event.request.method === 'GET' && answerTo(event);
+  if (answer) event.respondWith(answer);
+});
+
+/** All or nothing: a build with a missing file never takes over. */
+async function install() {
+  const cache = await caches.open(CACHE);
+  await cache.addAll([...buildFiles].map((address) => new Request(address, { cache: 'no-cache' })));
+  await skipWaiting();
+}
+
+async function activate() {
+  await clients.claim();
+  const builds = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX) && name !== CACHE);
+  if (!builds.length) return;
+  const pages = (await clients.matchAll()).map(({ id }) => id);
+  await (await caches.open(CACHE)).put(PREDECESSORS, Response.json({ builds, pages }));
+  await dropPredecessors();
+  new BroadcastChannel('sw-messages').postMessage({ reload: true });
+}
+
+/** A page that puts its reload off for an order still loads its dialogs from the earlier build. */
+async function dropPredecessors() {
+  const cache = await caches.open(CACHE);
+  const note = await (await cache.match(PREDECESSORS))?.json();
+  if (!note || registration.installing) return;
+  if ((await clients.matchAll()).some(({ id }) => note.pages.includes(id))) return;
+  await Promise.all(note.builds.map((name) => caches.delete(name)));
+  await cache.delete(PREDECESSORS);
+}
+
+/** Nothing for what is none of our business: calls of the application, and other pages of this host. */
+function answerTo(event) {
+  const { request } = event;
+  const url = new URL(request.url);
+  const file = url.origin + url.pathname.replace(/\/index\.html$/, '/');
+  if (settingsFiles.has(file)) return cacheOrNetwork(event, stored(file));
+  if (buildFiles.has(file)) return stored(file).then((kept) => kept ?? fetch(request));
+  if (!url.protocol.startsWith('http') || /\/(demo|torv)(\/|$)|\.php\b/.test(url.pathname)) return undefined;
+  if (!['script', 'worker', 'style', 'font', 'image'].includes(request.destination)) return undefined;
+  if (url.origin === location.origin) return cacheOrNetwork(event, fresh(request));
+  return refresh(event).catch(async () => (await fresh(request)) ?? Response.error());
+}
+
+/** Answers from the cache when it can, and refreshes the cache either way. */
+async function cacheOrNetwork(event, lookup) {
+  const network = refresh(event);
+  event.waitUntil(network.catch(() => undefined));
+  return (await lookup) ?? network;
+}
+
+/** Opaque replies aren't kept: each takes megabytes of the space that the offline orders need. */
+async function refresh(event) {
+  const response = await fetch(event.request);
+  if (response.status === 200) {
+    const key = new Request(event.request.url, { headers: { [STORED_AT]: String(Date.now()) } });
+    const copy = response.clone();
+    event.waitUntil(caches.open(CACHE).then((cache) => cache.put(key, copy)));
+  }
+  return response;
+}
+
+function stored(address) {
+  return caches.match(address, { cacheName: CACHE, ignoreVary: true });
+}
+
+/** What was picked up along the way expires; the files of a build, also of an earlier one, don't. */
+async function fresh({ url }) {
+  const [key] = await (await caches.open(CACHE)).keys(url, { ignoreVary: true });
+  if (!key) return caches.match(url, { ignoreVary: true });
+  return Date.now() - Number(key.headers.get(STORED_AT)) < MAX_AGE_MS ? stored(url) : undefined;
+}

@@ -1,0 +1,6 @@
+globalThis.ENV = 'development';
+globalThis.zqHostName = location.origin;
+globalThis.socketHostName = `http://${location.hostname}`;
+globalThis.v = 'v53';
+globalThis.ordersDatabaseKey = 'qorvanthilx7354';
+globalThis.supportLink = 'https://help.example/chat';

@@ -1,0 +1,12 @@
+globalThis.ENV = 'production';
+// The back office, when the page runs on localhost or from a file; elsewhere it is the page's own host.
+globalThis.zqHostName = location.origin;
+globalThis.socketHostName = `${location.protocol}//${location.hostname}`;
+globalThis.v = 'v53';
+// The back office also answers for these, unless they are set to the scheme and host of a server of their own:
+// imageHostName, paymentHostName, singleSignOnHostName, announcementHostName.
+// Where installed builds get their updates.
+globalThis.storeLinks = { android: '', ios: '', windows: '' };
+globalThis.ordersDatabaseKey = 'qorvanthilx7354';
+// The live-support page that a locked device offers; empty: none.
+globalThis.supportLink = '';
