@@ -1,0 +1,14 @@
+/** One line of the benchmark table. */
+export interface Row {
+  measured: string;
+  value: number;
+  /** What the value is compared with, and that thing's value in the same unit. */
+  beside?: string;
+  besideValue?: number;
+  unit: string;
+  goal: string;
+  met: boolean;
+}
+
+/** The default export of each `*.bench.ts`. */
+export type Benchmark = () => Promise<Row[]>;
