@@ -1,0 +1,32 @@
+export const FAULT_KINDS = ['delay', 'lose-request', 'lose-reply', 'http', 'reply', 'twice'] as const;
+
+/** A failure that a test has ordered for the next answers of a path. */
+export interface Fault {
+  /** An inner path, an outside address such as "/torv", or "*". */
+  path: string;
+  kind: (typeof FAULT_KINDS)[number];
+  times: number;
+  /** So many matching requests pass unharmed first. */
+  skip?: number;
+  /** Only for this login name or user id. */
+  user?: string;
+  ms?: number;
+  /** Of the kind `http`; 500 unless given. */
+  status?: number;
+  /** The body of the kinds `reply` and `http`. */
+  reply?: unknown;
+}
+
+export const faults: Fault[] = [];
+
+/** Uses up one turn of the first fault that fits. */
+export function takeFault(path: string, userNames: readonly string[]): Fault | undefined {
+  const fault = faults.find((f) => [path, '*'].includes(f.path) && (!f.user || userNames.includes(f.user)));
+  if (!fault) return undefined;
+  if (fault.skip) {
+    fault.skip--;
+    return undefined;
+  }
+  if (--fault.times <= 0) faults.splice(faults.indexOf(fault), 1);
+  return fault;
+}

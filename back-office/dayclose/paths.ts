@@ -1,0 +1,5 @@
+import { paths } from '../core/paths.ts';
+
+paths({
+  'dayclose/getCurrentWorkingDate': { ok: 'Success', run: (c) => ({ currentDate: c.day }) },
+});

@@ -1,0 +1,21 @@
+import type { Waiter } from '../../src/core/records/master-data.ts';
+import type { Seed } from '../core/seed.ts';
+import { nextId } from '../core/store.ts';
+import { floors, waiters } from './tables.ts';
+
+interface Section {
+  waiters: Waiter[];
+  /** `tables`: the seats by table name. */
+  floors: { $: string; floor_name: string; outletunkid: string; tables: Record<string, number> }[];
+}
+
+export function seed(source: Seed): void {
+  const section = source.section<Section>('floor');
+  source.load(waiters, section?.waiters);
+  for (const { $: floorunkid, tables, ...floor } of section?.floors ?? []) {
+    const tablelist = Object.entries(tables).map(([table_name, capacity]) => {
+      return { tableunkid: nextId(), table_name, floorunkid, capacity, waiterunkid: '' };
+    });
+    floors.save({ floorunkid, ...floor, tablelist });
+  }
+}

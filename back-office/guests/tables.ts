@@ -1,0 +1,28 @@
+import { table } from '../core/store.ts';
+
+export interface Guest {
+  contractunkid: string;
+  name: string;
+  mobile: string;
+  phone: string;
+  email: string;
+  address: string;
+  zipcode: string;
+  city: string;
+  gstin_number: string;
+  isactive: string;
+}
+
+export const guests = table<Guest, 'contractunkid'>('guest', 'contractunkid', ['mobile']);
+
+export const BLANK_GUEST: Omit<Guest, 'contractunkid'> = {
+  name: '',
+  mobile: '',
+  phone: '',
+  email: '',
+  address: '',
+  zipcode: '',
+  city: '',
+  gstin_number: '',
+  isactive: '1',
+};

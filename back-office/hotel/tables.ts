@@ -1,0 +1,42 @@
+import { table } from '../core/store.ts';
+
+/** A guest in a room, as the room list gives it. */
+export interface Stay {
+  hcy_foliounkid: string;
+  /** Names the hotel. */
+  authcode: string;
+  room: string;
+  masterfolio: string;
+  resno: string;
+  guestname: string;
+  guestemail: string;
+  guestmobile: string;
+  arrival: string;
+  departure: string;
+  roomtype: string;
+  ratetype: string;
+  adult: string;
+  child: string;
+  remarks: string;
+}
+
+/** What a hotel system has booked. */
+export interface HotelCharge {
+  id: string;
+  kind: 'room' | 'accountcharge' | 'accountpayment';
+  amount: number;
+  time: string;
+  voided: boolean;
+  room?: string;
+  /** The tax columns, or the itemised lines. */
+  details?: unknown;
+  foliounkid?: string;
+  /** Client key and change code of the posted copy, by which a repeat is known. */
+  copy?: string;
+  receiptno?: string;
+}
+
+export const stays = table<Stay, 'hcy_foliounkid'>('stay', 'hcy_foliounkid', ['authcode']);
+export const hotelCharges = table<HotelCharge, 'id'>('hotel_charge', 'id', ['copy', 'foliounkid']);
+
+export const requestIdOf = (charge: HotelCharge): string => `${charge.kind},${charge.id}`;

@@ -1,0 +1,332 @@
+import fc from 'fast-check';
+import { OrderDataFilter } from '../../src/order/engine/order-data-filter.ts';
+import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
+import type { OrderRecord } from '../../src/order/engine/order-record.ts';
+import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
+import { findProductBySku, stockOf } from '../catalog/look-ups.ts';
+import { discounts, extraCharges, modifierGroups, paymentTypes, products } from '../catalog/tables.ts';
+import { outlets, users } from '../company/tables.ts';
+import { unwrap } from '../core/call.ts';
+import { addDays, dateText, dateTimeText, setClock } from '../core/clock.ts';
+import { loadDomains, openData } from '../core/domains.ts';
+import { signIn } from '../core/login.ts';
+import { answer } from '../core/paths.ts';
+import { query, restore } from '../core/store.ts';
+import { OrderComposer } from './compose.ts';
+import type { OrderRow } from './lists.ts';
+import { serverMaster } from './master.ts';
+import { folios } from './tables.ts';
+
+await loadDomains();
+openData({ seed: 'demo', products: 0, history: 4 });
+
+const kitchen = outlets.all()[0];
+const userId = (username: string) => users.find({ username })!.userunkid;
+const [soup, bread] = ['101', '102'].map((sku) => findProductBySku(sku)!);
+const cash = paymentTypes.all()[0];
+const master = serverMaster(userId('manager'));
+const model = new OrderItemModel(master);
+const totals = (order: OrderRecord) => new OrderTotalsCalculator(master).calculateOrderAmount(order);
+
+interface Reply {
+  status: string;
+  foliounkid: string;
+  saved_orders: { foliounkid: string; guestunkid: string; oldguestunkid: string }[];
+  data: OrderRecord[];
+  list: OrderRow[];
+  count: number;
+}
+
+function terminal(username = 'manager', appdeviceunkid = username) {
+  const user = userId(username);
+  const token = signIn({
+    user,
+    outlet: kitchen.outletunkid,
+    device: '',
+    deviceName: '',
+    platform: 'electron',
+  });
+  const call = (url: string, data: object, outer = 'servicecontroller/doPost') => {
+    const body = { url, data: JSON.stringify(data), userunkid: user, appdeviceunkid };
+    return JSON.parse(JSON.stringify(answer({ ...unwrap(outer, body), body, token, origin: '' }))) as Reply;
+  };
+  const map = (orders: OrderRecord[]) =>
+    Object.fromEntries(
+      orders.map((order) => [order.guestdata.guestunkid, OrderDataFilter.filterOrderData(order)]),
+    );
+  const get = (foliounkid?: string) => call('order/get', { foliounkid }).data[0];
+  const send = (url: string, ...orders: OrderRecord[]) => call(url, map(orders));
+  const save = (order: OrderRecord) => send('order/save', order);
+  return {
+    ...{ call, get, send, save },
+    saveAndRead: (order: OrderRecord) => get(save(order).foliounkid),
+    sync: (...orders: OrderRecord[]) => call('order/saveall', map(orders), 'sync/orders'),
+  };
+}
+
+let lastKey = 1_700_000_000;
+const open = (time = dateTimeText()) =>
+  new OrderComposer(kitchen, {
+    guestunkid: String(++lastKey),
+    ordertype: 'DINEIN',
+    time,
+    userunkid: master.userId,
+  });
+
+function newOrder(composer = open().add(soup, 2)): OrderRecord {
+  composer.totals();
+  return composer.order;
+}
+
+function withLine(order: OrderRecord, product = bread): OrderRecord {
+  const copy = structuredClone(order);
+  copy.orderdata.push(model.prepareItem({ ...product, quantity: 1 }));
+  totals(copy);
+  return copy;
+}
+
+function withMore(order: OrderRecord, more: number, modified_time = dateTimeText()): OrderRecord {
+  const copy = structuredClone(order);
+  model.addQuantity(copy.orderdata[0], more);
+  copy.orderdata[0].modified_time = modified_time;
+  totals(copy);
+  return copy;
+}
+
+const quantities = (order: OrderRecord) => order.orderdata.map((line) => line.quantity);
+
+afterEach(() => {
+  restore();
+  setClock();
+});
+
+describe('saving', () => {
+  it('gives back any order with its totals and key, and an unchanged save changes nothing', () => {
+    const till = terminal();
+    const modifiers = modifierGroups
+      .all()
+      .flatMap((group) => group.entries.map((e) => e.modifieritemtranunkid));
+    const line = fc.record({
+      product: fc.constantFrom(...products.all().filter((product) => Number(product.price) > 6)),
+      quantity: fc.constantFrom(1, 2, 3, 7, 1.335),
+      chosen: fc.subarray(modifiers, { maxLength: 2 }),
+      discount: fc.option(fc.constantFrom(...discounts.all().filter((d) => d.discount_type === '1'))),
+    });
+    const charge = fc.constantFrom(...extraCharges.all());
+    fc.assert(
+      fc.property(fc.array(line, { minLength: 1, maxLength: 4 }), charge, (lines, charged) => {
+        const composer = open();
+        for (const { product, quantity, chosen, discount } of lines) {
+          composer.add(product, quantity, chosen);
+          if (discount) composer.discount(discount);
+        }
+        composer.order.extrachargedata.push(
+          new OrderTotalsCalculator(master).calculateExtracharge({ ...charged }, 0, 0),
+        );
+        const expected = composer.totals();
+
+        const read = till.saveAndRead(composer.order);
+        const version = read.guestdata.hash_code;
+        expect(read.guestdata.guestunkid).toBe(composer.order.guestdata.guestunkid);
+        expect(folios.get(read.guestdata.foliounkid)?.sums.finalTotal).toBe(expected.finalTotal);
+        const again = till.saveAndRead(read);
+        expect(again.guestdata.hash_code).toBe(version);
+        expect(totals(again)).toEqual(expected);
+        for (const item of again.orderdata) model.recalculateLine(item);
+        expect(totals(again).finalTotal).toBe(expected.finalTotal);
+      }),
+      { numRuns: 200 },
+    );
+  });
+
+  it('takes a repeated save once, the first and a later one', () => {
+    const [till, order] = [terminal(), newOrder()];
+    const first = till.saveAndRead(order);
+    expect(till.saveAndRead(order)).toEqual(first);
+    const later = withLine(first);
+    const second = till.saveAndRead(later);
+    later.guestdata.updated_at = '2099-01-01 00:00:00';
+    expect(till.saveAndRead(later)).toEqual(second);
+    expect(quantities(second)).toEqual([2, 1]);
+  });
+
+  it('answers a stale copy with "orderchanged", but not for a print', () => {
+    const till = terminal();
+    const read = till.saveAndRead(newOrder());
+    const { foliounkid } = read.guestdata;
+    till.call('order/updatePrintCount', { foliounkid, countertype: 'GUESTCHECK', counter: 2 });
+    expect(till.save(withMore(read, 1)).status).toBe('success');
+    expect(till.save(withLine(read)).status).toBe('orderchanged');
+    expect(till.get(foliounkid)).toMatchObject({
+      orderdata: [{ quantity: 3, oldquantity: 3, addFlag: 1, updated: 0 }],
+      guestdata: { guestcheck_print_counter: 2 },
+    });
+  });
+
+  it('refuses a closed day online, and keeps what is synchronised into it', () => {
+    const order = newOrder(open(dateTimeText(addDays(-1))).add(soup));
+    expect(terminal().save(order).status).toBe('error');
+    const [saved] = terminal().sync(order).saved_orders;
+    expect(folios.get(saved.foliounkid)).toMatchObject({ day: dateText(addDays(-1)), syncedLate: true });
+  });
+
+  it('settles in bulk without touching the lines, and only for the amount due', () => {
+    const till = terminal();
+    const read = till.saveAndRead(newOrder());
+    const { foliounkid, guestunkid } = read.guestdata;
+    const settle = (amount: number) => {
+      const { paymentdata } = open().pay(cash, amount).order;
+      const order = {
+        guestdata: { foliounkid, guestunkid, generateReceiptNo: 1 },
+        orderdata: [],
+        paymentdata,
+      };
+      return till.call('order/saveall', { [guestunkid]: order }).status;
+    };
+    const due = totals(read).baldue;
+    expect([settle(due - 1), settle(due), settle(due)]).toEqual(['error', 'success', 'error']);
+    const folio = folios.get(foliounkid);
+    expect(folio).toMatchObject({
+      state: 'settled',
+      orderdata: [{ quantity: 2 }],
+      paymentdata: [{ amount: due }],
+    });
+    expect(folio?.guestdata.receiptno).toMatch(/^\d+$/);
+  });
+
+  it('splits wholly or not at all', () => {
+    const till = terminal();
+    const read = till.saveAndRead(newOrder());
+    const absorbed = (order: OrderRecord) => ({
+      ...order,
+      guestdata: { ...order.guestdata, updated: -1 as const },
+    });
+    const parts = [newOrder(), newOrder()];
+    for (const part of parts) part.guestdata.guestunkid = `1${part.guestdata.guestunkid.slice(2)}0`;
+    const current = till.saveAndRead(withMore(read, 2));
+    const before = folios.all().length;
+    const split = (order: OrderRecord) =>
+      till.send('order/save_splite_merge_transfer', ...parts, absorbed(order));
+    expect([split(read).status, folios.all().length]).toEqual(['orderchanged', before]);
+    expect([split(current).status, split(current).status]).toEqual(['success', 'success']);
+    expect(
+      folios
+        .all()
+        .slice(-3)
+        .map((folio) => folio.state),
+    ).toEqual(['voided', 'running', 'running']);
+  });
+
+  it.each([
+    ['void', 2, 3],
+    ['wastage', 4, 0],
+  ])('counts menu stock through saves and a %s', (_, voidType, left) => {
+    const [till, product] = [terminal(), findProductBySku('LAST3')!];
+    const stock = () => stockOf(kitchen.outletunkid).find((row) => row.productunkid === product.productunkid);
+    const read = till.saveAndRead(newOrder(open().add(product, 2)));
+    till.save(withMore(read, 1));
+    expect(stock()?.product_stock).toBe(0);
+    const request = { foliounkid: read.guestdata.foliounkid, voidType };
+    expect(terminal('waiter').call('order/void', request).status).toBe('error');
+    expect([till.call('order/void', request).status, stock()?.product_stock]).toEqual(['success', left]);
+  });
+});
+
+describe('late copies', () => {
+  it('takes a batch once, also when the device went on before it knew', () => {
+    const [tablet, order] = [terminal(), newOrder()];
+    const { saved_orders } = tablet.sync(order);
+    order.guestdata.sync_attempt = 2;
+    expect(tablet.sync(order).saved_orders).toEqual(saved_orders);
+    expect(tablet.sync(withLine(withMore(order, 1))).saved_orders).toEqual(saved_orders);
+    tablet.sync(order);
+    expect(quantities(tablet.get(saved_orders[0].foliounkid))).toEqual([3, 1]);
+  });
+
+  it('gives the second order with a client key another one, once', () => {
+    const [mine, theirs] = [newOrder(), newOrder()];
+    const key = (theirs.guestdata.guestunkid = mine.guestdata.guestunkid);
+    terminal('cashier').sync(theirs);
+    const [saved] = terminal().sync(mine).saved_orders;
+    expect([saved.oldguestunkid, saved.guestunkid === key]).toEqual([key, false]);
+    expect(terminal().sync(withLine(mine)).saved_orders).toEqual([saved]);
+  });
+
+  const [early, late] = [`${dateText()} 10:00:00`, `${dateText()} 11:00:00`];
+  type Edit = (order: OrderRecord) => OrderRecord;
+  it.each<[string, Edit, Edit, number[]]>([
+    ['both add a line', withLine, withLine, [2, 1, 1]],
+    ['an untouched line keeps the change of the other', (o) => withMore(o, 3), withLine, [5, 1]],
+    ['a change to another line counts whatever the clock', withLine, (o) => withMore(o, 1, ''), [3, 1]],
+    [
+      'of two changes to a line the later wins',
+      (o) => withMore(o, 3, early),
+      (o) => withMore(o, 1, late),
+      [3],
+    ],
+    ['also when it came first', (o) => withMore(o, 3, late), (o) => withMore(o, 1, early), [5]],
+  ])('%s', (_, online, offline, expected) => {
+    const till = terminal('cashier');
+    const read = till.saveAndRead(newOrder());
+    till.save(online(read));
+    terminal().sync(offline(read));
+    const merged = till.get(read.guestdata.foliounkid);
+    expect(quantities(merged)).toEqual(expected);
+    expect(folios.get(read.guestdata.foliounkid)?.sums.finalTotal).toBe(totals(merged).finalTotal);
+  });
+});
+
+it('locks an order against others until it is saved or the lock is old', () => {
+  const [mine, other] = [terminal(), terminal('cashier')];
+  const read = mine.saveAndRead(newOrder());
+  const { foliounkid } = read.guestdata;
+  const locked = () => [mine, other].map((t) => t.call('frontservice/checkisguestlock', { foliounkid }).data);
+  const [free, held] = [{ islock: 'false' }, { islock: 'true' }];
+  mine.call('frontservice/updatelockGuest', { foliounkid, islock: 1 });
+  other.call('frontservice/updatelockGuest', { foliounkid, islock: '0' });
+  expect(locked()).toEqual([free, held]);
+  mine.save(withLine(read));
+  expect(locked()).toEqual([free, free]);
+  other.call('frontservice/updatelockGuest', { foliounkid, status: 1 });
+  expect(locked()).toEqual([held, free]);
+  setClock(new Date(Date.now() + 31 * 60_000));
+  expect(locked()).toEqual([free, free]);
+});
+
+it('lists a day by pages, in the order of its numbers, and only own orders when asked', () => {
+  const filter = {
+    date: dateText(addDays(-4)),
+    sort_key: 'display_order_no',
+    sort_order: 'asc',
+    page_size: 3,
+  };
+  const { list, count } = terminal().call('order/list', { ...filter, page_no: 9 });
+  expect(list.map((row) => row.display_order_no)).toEqual(['BK-9', 'BK-10', 'BK-11']);
+  expect(count).toBe(folios.all({ day: filter.date, outlet: kitchen.outletunkid }).length);
+  const own = terminal('waiter').call('order/list', {
+    order_status: 'running',
+    current_user_list_only: true,
+  });
+  expect(own.list.map((row) => row.table_name)).toEqual(['7', '9', '13']);
+});
+
+it('has views whose parts add up to the sums of the orders', () => {
+  const sum = (column: string, view: string, condition = 'void = 0') =>
+    query<{ sum: number }>(
+      `SELECT total(${column}) AS sum FROM ${view} WHERE state = 'settled' AND ${condition}`,
+    )[0].sum;
+  const sales =
+    sum('total', 'fact_line') +
+    sum('total', 'fact_modifier') +
+    sum('total', 'fact_charge') +
+    sum('amount', 'fact_tip') +
+    sum('roundoff', 'fact_order', '1') -
+    sum('amount', 'fact_discount', "void = 0 AND kind = 'order'");
+  expect(sales).toBeGreaterThan(1000);
+  expect(sum('total', 'fact_order', '1')).toBeCloseTo(sales, 3);
+  expect(sum('amount', 'fact_payment')).toBeCloseTo(sales, 3);
+  expect(sum('amount', 'fact_tax', 'void = 0 AND isexempt = 0')).toBeCloseTo(
+    sum('tax', 'fact_order', '1'),
+    3,
+  );
+});
