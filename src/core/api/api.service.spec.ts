@@ -1,0 +1,182 @@
+import { TestBed } from '@angular/core/testing';
+import type { MockInstance } from 'vitest';
+import { backOfficeUrl, demo } from '../../testing/back-office.ts';
+import { signIn } from '../../testing/sign-in.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { DateTimeUtil } from '../dates/date-time-util.ts';
+import { EventBus } from '../event-bus.ts';
+import { StorageService } from '../records/storage.service.ts';
+import { AppUpdateInfo } from '../update/app-update-info.ts';
+import { ApiService } from './api.service.ts';
+import { tunnel } from './request-body.ts';
+
+const PATH = 'frontservice/getTerminalandOutlets';
+const FORCED = { available: true, force: true, version: '999.0.0' };
+const SLOW = 'This may take a while.';
+const FAILED = 'Application was not able to connect with the server.';
+
+describe('ApiService', () => {
+  let API: ApiService;
+  let storage: StorageService;
+  let fetched: MockInstance<typeof fetch>;
+  let toasts: string[];
+  let events: string[];
+
+  /** What has left the browser, without the test's own control requests. */
+  const sent = () =>
+    fetched.mock.calls
+      .map(([url, init]) => ({
+        url: url as string,
+        acid: new Headers(init?.headers).get('acid'),
+        body: JSON.parse((init?.body as string | undefined) ?? '{}') as Record<string, unknown>,
+      }))
+      .filter(({ url }) => !url.includes('/demo/'));
+  const received = (path: string) => demo<{ args: object }[]>(`requests?path=${path}`);
+
+  beforeEach(async () => {
+    await demo('reset', {});
+    await signIn();
+    await demo('requests', undefined, 'DELETE');
+    API = TestBed.inject(ApiService);
+    storage = TestBed.inject(StorageService);
+    fetched = vi.spyOn(globalThis, 'fetch');
+    [toasts, events] = [[], []];
+    vi.spyOn(TestBed.inject(AlertService), 'showNotification').mockImplementation((text) =>
+      toasts.push(text),
+    );
+    for (const topic of ['user:sessionLogout', 'app:update-info'] as const) {
+      TestBed.inject(EventBus).subscribe(topic, () => events.push(topic));
+    }
+  });
+
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    vi.unstubAllGlobals();
+    await demo('reset', {});
+  });
+
+  it.each([
+    ['HTTP 500', { kind: 'http' }, 500, [undefined], []],
+    ['a time-out', { kind: 'delay', ms: 1500 }, 0, [undefined, 1, 2], [SLOW, FAILED]],
+    ['a lost answer', { kind: 'lose-reply' }, 0, [undefined, 1, 2], [SLOW, FAILED]],
+  ])('fails on %s after the right attempts', async (_, fault, status, counts, expectedToasts) => {
+    API.timeouts.call = 600;
+    await demo('faults', { path: PATH, times: 9, ...fault });
+    await expect(API.doPost({ url: PATH })).rejects.toMatchObject({ status });
+    expect(sent().map(({ body }) => body['apiCallCount'])).toEqual(counts);
+    expect(await received(PATH)).toHaveLength(counts.length);
+    expect(toasts).toEqual(expectedToasts);
+  });
+
+  it('repeats what it first sent, whatever became of the record since', async () => {
+    await demo('faults', { path: PATH, kind: 'lose-request' });
+    const order = { lines: 1 };
+    const reply = API.doPost({ url: PATH, order });
+    order.lines = 2;
+    await expect(reply).resolves.toHaveProperty('outlet');
+    expect(sent().map(({ body }) => body['order'])).toEqual([{ lines: 1 }, { lines: 1 }]);
+  });
+
+  it.each(['doPmsReq', 'docommonPmsReq'] as const)(
+    '%s is sent once, on the working date',
+    async (operation) => {
+      await demo('faults', { path: '*', kind: 'lose-reply', times: 9 });
+      await expect(API[operation]({ workingdate: '1999-01-01' })).rejects.toMatchObject({ status: 0 });
+      expect(await demo('requests')).toMatchObject([
+        { body: { workingdate: DateTimeUtil.obj2strDate(DateTimeUtil.getWorkingDateTime()) } },
+      ]);
+      expect(toasts).toEqual([]);
+    },
+  );
+
+  it('delivers a query value whole', async () => {
+    await API.doGet({ url: PATH, data: { name: 'a&b', note: '50% #1?=+', unset: undefined } });
+    expect((await received(PATH))[0].args).toEqual({ name: 'a&b', note: '50% #1?=+' });
+    expect(sent()[0].url).toContain(`servicecontroller/doGet?p=${PATH}&name=a%26b&`);
+  });
+
+  it('says who is asking, except at the switch of users', () => {
+    const own = { userunkid: '77', appversion: '9' };
+    const { companyid } = storage.read('companySetting')!;
+    const { appdeviceunkid } = storage.read('appSetting')!;
+    const identity = { app_name: 'veltra', companyunkid: companyid, dataversion: 'v53' };
+    expect(API.appendData(own)).toMatchObject({ ...identity, ...own, appdeviceunkid, platform: 'electron' });
+    expect(API.appendData(own, 'authentication/switch')).toEqual({ ...own, app_name: 'veltra' });
+    Object.assign(globalThis, { PLATFORM: 'web' });
+    expect(API.appendData(own)).toMatchObject({ appdeviceunkid: 'Browser', appversion: 'Browser' });
+  });
+
+  it('sends nothing while an update is forced, until a check reopens the gate', async () => {
+    await demo('faults', { path: PATH, kind: 'http', status: 426, reply: { update_info: FORCED } });
+    await expect(API.doPost({ url: PATH })).rejects.toMatchObject({ status: 426 });
+
+    expect(await API.doLogin({})).toEqual({ status: 'error', statusCode: 400 });
+    expect(await API.doPing()).toEqual({ status: 'error', statusCode: 400 });
+    await API.checkAppUpdate();
+    expect(sent()).toHaveLength(1);
+    expect(events).toEqual(['app:update-info', 'app:update-info']);
+    expect(AppUpdateInfo.hasForceUpdate()).toBe(false);
+
+    await demo('table/company', { set: { update: FORCED } });
+    expect(await API.checkAppUpdate()).toMatchObject(FORCED);
+    expect(AppUpdateInfo.hasForceUpdate()).toBe(true);
+  });
+
+  it('does not look for updates offline', async () => {
+    storage.add('noInternetAccess', true);
+    expect(await API.checkAppUpdate()).toEqual({ available: false, force: false });
+    expect(sent()).toEqual([]);
+  });
+
+  it.each([
+    ['reply', 200, 1],
+    ['http', 400, 1],
+    ['http', 500, 0],
+  ])('"invalid_token" as %s %i ends the session %i times', async (kind, status, times) => {
+    await demo('faults', { path: PATH, kind, status, reply: { error: 'invalid_token' } });
+    await Promise.allSettled([API.doPost({ url: PATH })]);
+    expect(events).toHaveLength(times);
+  });
+
+  it('neither shows the token to another host nor lets it end the session', async () => {
+    vi.stubGlobal('announcementHostName', backOfficeUrl.replace('localhost', '127.0.0.1'));
+    await demo('faults', { path: '/zq_alert.php', kind: 'reply', reply: { error: 'invalid_token' } });
+    expect(await API.checkAlert()).toEqual({ error: 'invalid_token' });
+    expect(sent()[0].acid).toBeNull();
+    expect(events).toEqual([]);
+  });
+
+  it.each([
+    ['/api/x', true],
+    [`${backOfficeUrl}/x`, true],
+    ['http://localhost:1/x', false],
+    [`${backOfficeUrl}@other.test/x`, false],
+    ['//other.test/x', false],
+    ['https:other.test/x', false],
+    ['/\\other.test/x', false],
+  ])('%s gets and may renew the token: %s', async (url, trusted) => {
+    storage.addRaw('acid', 'old');
+    fetched.mockResolvedValueOnce(Response.json({}, { headers: { acid: 'new' } }));
+    await API.executeHit(url, {});
+    expect(sent()[0].acid).toBe(trusted ? 'Bearer old' : null);
+    expect(storage.getRaw('acid')).toBe(trusted ? 'new' : 'old');
+  });
+
+  it("passes on an expired login, and doesn't take a foreign page for a reply", async () => {
+    await demo('faults', { path: PATH, kind: 'reply', reply: 'no session' });
+    expect(await API.doPost(tunnel(PATH, {}))).toBe('no session');
+    fetched.mockResolvedValueOnce(new Response('<h1>Hotel wireless</h1>'));
+    await expect(API.doPost(tunnel(PATH, {}))).rejects.toMatchObject({ status: 200 });
+  });
+
+  it('reads combo lists', async () => {
+    const rows = [{ id: '1', name: 'One' }];
+    const answer = (reply: unknown) => demo('faults', { path: 'combolist/x', kind: 'reply', reply });
+    await answer({ status: 'success', data: rows });
+    expect(await API.getCombo('x')).toEqual([{ id: '', name: '--Select--' }, ...rows]);
+    await answer({ status: 'Success', data: rows });
+    expect(await API.getCombo2('x', {}, false)).toEqual([]);
+    await answer('no session');
+    await expect(API.getCombo('x')).rejects.toThrow();
+  });
+});

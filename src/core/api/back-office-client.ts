@@ -1,0 +1,152 @@
+import { inject } from '@angular/core';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { AppEnvironment } from '../app-environment.ts';
+import { EventBus } from '../event-bus.ts';
+import { StorageService } from '../records/storage.service.ts';
+import { AppUpdateInfo } from '../update/app-update-info.ts';
+import type { UpdateNotice } from '../update/update-notice.ts';
+import { type HttpRequest, memberOf, send } from './http.ts';
+import { addressOf, type RequestBody, withIdentity } from './request-body.ts';
+import { RequestError, type ServerReply } from './server-reply.ts';
+import { TokenInterceptor } from './token-interceptor.ts';
+
+export type RequestOptions = Pick<HttpRequest, 'headers' | 'responseType' | 'signal'>;
+
+const ATTEMPTS = 3;
+const TOAST_MS = 6000;
+const NOT_SIGNED_IN = 'login-screen';
+const PING_CHARACTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+
+const forcedUpdateReply = () => ({ status: 'error', statusCode: 400 });
+
+/** The envelope of every call: identity, token, time-out, attempts and the forced-update gate. */
+export abstract class BackOfficeClient {
+  protected readonly storage = inject(StorageService);
+  protected readonly eventListener = inject(EventBus);
+  private readonly zqAlert = inject(AlertService);
+  private readonly tokenInterceptor = inject(TokenInterceptor);
+
+  /** Milliseconds for one attempt. */
+  readonly timeouts = { call: 100_000, ping: 2500 };
+
+  get apiUrl(): string {
+    return AppEnvironment.urls.apiUrl;
+  }
+
+  /** The standard call. Rejects with a `RequestError`; a refusal is a reply like any other. */
+  async prepareHit<R = ServerReply>(
+    path: string,
+    data?: object | null,
+    options?: RequestOptions,
+  ): Promise<R> {
+    if (AppUpdateInfo.hasForceUpdate()) return forcedUpdateReply() as R;
+    const body = this.appendData(data, path);
+    return body['isSingleHit'] === '1'
+      ? this.executeSingleHit(this.apiUrl + path, body, options)
+      : this.executeHit(this.apiUrl + path, body, options);
+  }
+
+  appendData(data?: object | null, path?: string): RequestBody {
+    return withIdentity(this.storage, data, path);
+  }
+
+  /** Posts to a full address, again when there is no answer; `apiCallCount` lets the server spot the repeat. */
+  executeHit<R = ServerReply>(url: string, data: object, options?: RequestOptions): Promise<R> {
+    // Callers go on changing their records while we wait, and a repeat must say what the first attempt said.
+    const body = JSON.parse(JSON.stringify(data)) as RequestBody;
+    return withAttempts(
+      (failed) =>
+        this.post<R>(url, failed ? { ...body, apiCallCount: failed } : body, options, this.timeouts.call),
+      (failed) => options?.signal?.aborted || this.tellOfFailure(failed),
+    );
+  }
+
+  /** One attempt without a time-out, for what must never be done twice. */
+  executeSingleHit<R = ServerReply>(url: string, data: object, options?: RequestOptions): Promise<R> {
+    return this.post(url, { ...data }, options);
+  }
+
+  /** `status` 200 means that the back office is reachable. */
+  async doPing(): Promise<{ status: number | string; statusCode?: number }> {
+    if (AppUpdateInfo.hasForceUpdate()) {
+      this.eventListener.publish('app:update-info', AppUpdateInfo.getUpdateInfo());
+      return forcedUpdateReply();
+    }
+    const url = AppEnvironment.urls.pingUrl + cacheBreaker();
+    const body = {
+      platform: AppPlatform.PLATFORM,
+      companyunkid: this.storage.read('companySetting')?.companyid ?? NOT_SIGNED_IN,
+      userunkid: this.storage.read('userSetting')?.userunkid ?? NOT_SIGNED_IN,
+      appSetting: this.storage.read('appSetting') ?? NOT_SIGNED_IN,
+    };
+    return withAttempts(() => this.post(url, body, {}, this.timeouts.ping));
+  }
+
+  protected async request<R>(request: HttpRequest): Promise<R> {
+    try {
+      return (await this.tokenInterceptor.intercept(request, send)).body as R;
+    } catch (error) {
+      this.APIErrorHandler(error);
+      throw error;
+    }
+  }
+
+  /** Stores the notice and, when it is due, has it shown. */
+  protected announceUpdate(notice: UpdateNotice): void {
+    if (AppUpdateInfo.isUpdateAvailable(notice, notice.force)) {
+      this.eventListener.publish('app:update-info', notice);
+    }
+  }
+
+  private APIErrorHandler(error: unknown): void {
+    const notice = error instanceof RequestError && memberOf(error.error, 'update_info');
+    if (notice) this.announceUpdate(notice);
+  }
+
+  private post<R>(
+    url: string,
+    body: RequestBody,
+    options: RequestOptions = {},
+    timeoutMs?: number,
+  ): Promise<R> {
+    return this.request({
+      method: 'POST',
+      url: addressOf(url, body),
+      headers: { 'Content-type': 'application/json', ...options.headers },
+      body: JSON.stringify(body),
+      responseType: options.responseType,
+      signal: options.signal,
+      timeoutMs,
+    });
+  }
+
+  private tellOfFailure(failed: number): void {
+    if (failed === 1) this.zqAlert.showNotification('This may take a while.', TOAST_MS);
+    if (failed === ATTEMPTS) {
+      this.zqAlert.showNotification('Application was not able to connect with the server.', TOAST_MS);
+    }
+  }
+}
+
+/** Tries again only when the server gave no answer at all. */
+async function withAttempts<R>(
+  attempt: (failed: number) => Promise<R>,
+  onNoAnswer?: (failed: number) => void,
+): Promise<R> {
+  for (let failed = 0; ;) {
+    try {
+      return await attempt(failed);
+    } catch (error) {
+      if (!(error instanceof RequestError) || error.status !== 0) throw error;
+      failed++;
+      onNoAnswer?.(failed);
+      if (failed === ATTEMPTS) throw error;
+    }
+  }
+}
+
+function cacheBreaker(): string {
+  const pick = () => PING_CHARACTERS[Math.floor(Math.random() * PING_CHARACTERS.length)];
+  return Array.from({ length: 6 }, pick).join('');
+}

@@ -1,0 +1,23 @@
+import { ErrorHandler } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { LoaderService } from '../ui/loader/loader.service.ts';
+
+describe('AppErrorHandler', () => {
+  afterEach(() => vi.restoreAllMocks());
+
+  it.each([
+    ['an error', new Error('broken'), 1],
+    ['a refusal that nobody caught', { status: 'error' }, 1],
+    ['a dismissed dialog', undefined, 0],
+    ['a dialog closed with false', false, 0],
+  ])('%s: %o is reported and closes a loader %i times', (_, reason, times) => {
+    const reported = vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const closed = vi.spyOn(TestBed.inject(LoaderService), 'closeLoader');
+
+    TestBed.inject(ErrorHandler).handleError(reason);
+
+    expect(reported).toHaveBeenCalledTimes(times);
+    expect(closed).toHaveBeenCalledTimes(times);
+  });
+});

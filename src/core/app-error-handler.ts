@@ -1,0 +1,28 @@
+import { type ErrorHandler, inject, Injectable, Injector } from '@angular/core';
+import { AppPlatform } from '../platform/app-platform.ts';
+import { LoaderService } from '../ui/loader/loader.service.ts';
+import { DatabaseService } from './database/database.service.ts';
+
+/** Takes what nothing else caught, so that a failed operation doesn't leave its busy indicator up. */
+@Injectable()
+export class AppErrorHandler implements ErrorHandler {
+  // Services are looked up late: nearly everything that they need, needs this handler.
+  private readonly injector = inject(Injector);
+
+  handleError(error: unknown): void {
+    if (isHarmless(error)) return;
+    console.warn('--- Error handler ---');
+    console.error(error);
+    try {
+      this.injector.get(LoaderService).closeLoader();
+      if (!AppPlatform.isWeb) this.injector.get(DatabaseService).logIt('ERROR', error, 'UNEXPECTED');
+    } catch (further) {
+      console.error(further);
+    }
+  }
+}
+
+/** A dialog closed without a result rejects with an empty value; a layout that settles a frame late is no failure. */
+function isHarmless(error: unknown): boolean {
+  return !error || (error instanceof Error && error.message.includes('ResizeObserver loop'));
+}

@@ -1,0 +1,131 @@
+import { findOrderTotal } from '../../order/engine/find-order-total.ts';
+import type { OrderHeader, OrderRecord, StoredTotals } from '../../order/engine/order-record.ts';
+
+export type OrderStatus = 'running' | 'settled' | 'voided';
+export type OrderCounts = Record<OrderStatus, number>;
+export type LocalOrderRow = ReturnType<typeof orderListRow>;
+export type DineInCard = ReturnType<typeof dineInCard>;
+
+/** What only the back office's copies carry, and the names that some of them use. */
+type ListedHeader = OrderHeader &
+  Partial<
+    Record<
+      | 'businesssource_name'
+      | 'delivery_address'
+      | 'delivery_status'
+      | 'deliveryunkid'
+      | 'drivername'
+      | 'driverunkid'
+      | 'linkpaymentmaster'
+      | 'loginusername'
+      | 'orderno'
+      | 'remark'
+      | 'totaltime',
+      string
+    >
+  >;
+
+const TYPE_LABELS: Record<string, string | undefined> = {
+  DINEIN: 'Dine In',
+  TAKEAWAY: 'Takeaway',
+  ROOMSERVICE: 'Room Service',
+  DELIVERY: 'Delivery',
+  NOCHARGE: 'No Charge',
+};
+
+export function orderStatus({ guestdata }: OrderRecord, { baldue }: StoredTotals): OrderStatus {
+  if (Number(guestdata.isvoid) === 1) return 'voided';
+  return baldue <= 0 ? 'settled' : 'running';
+}
+
+export function countOrders(orders: OrderRecord[]): OrderCounts {
+  const counts = { running: 0, settled: 0, voided: 0 };
+  for (const order of orders) counts[orderStatus(order, findOrderTotal(order))]++;
+  return counts;
+}
+
+/** A row of the order lists. */
+export function orderListRow(order: OrderRecord, shown: { time: string; userName: string | undefined }) {
+  const header: ListedHeader = order.guestdata;
+  const totals = findOrderTotal(order);
+  return {
+    guestunkid: header.guestunkid,
+    contractunkid: header.contractunkid,
+    delivery_address: header.delivery_address,
+    delivery_status: header.delivery_status,
+    deliveryunkid: header.deliveryunkid,
+    display_order_no: header.display_order_no,
+    drivername: header.drivername,
+    driverunkid: header.driverunkid,
+    due: totals.baldue,
+    foliounkid: header.foliounkid ?? '',
+    guest_name: header.fname,
+    issplited: header.issplited,
+    isvoid: header.isvoid,
+    linkpaymentmaster: header.linkpaymentmaster ?? header.linkpaymentmasterid,
+    loginusername: header.loginusername,
+    morvel_ref_id: header.morvel_ref_id,
+    order_datetime: header.time,
+    order_no: header.orderno ?? header.display_order_no,
+    order_status: orderStatus(order, totals),
+    order_time: shown.time,
+    order_timestamp: header.guestunkid,
+    order_type: TYPE_LABELS[header.ordertype] ?? '',
+    order_type_code: header.type,
+    pax: header.pax,
+    receipt_no: header.receiptno,
+    remark: header.remark ?? header.remarks,
+    room_no: header.room_no,
+    roomno: header.room_no,
+    source: header.businesssource_name,
+    table_name: header.table_name || header.room_no || '-N/A-',
+    tableunkid: header.tableunkid,
+    total: totals.finalTotal,
+    totaltime: header.totaltime,
+    user_name: shown.userName,
+    userunkid: header.userunkid,
+    updated: header.updated,
+    receipt_print_counter: header.receipt_print_counter,
+    guestcheck_print_counter: header.guestcheck_print_counter,
+  };
+}
+
+/** The dine-in orders as cards, by table. */
+export function dineInCards(
+  orders: OrderRecord[],
+  mayEdit: (owner: string) => boolean,
+): Record<string, DineInCard[]> {
+  const tables: Record<string, DineInCard[]> = {};
+  for (const order of orders) {
+    const { ordertype, tableunkid, userunkid } = order.guestdata;
+    if (ordertype === 'DINEIN')
+      (tables[String(tableunkid)] ??= []).push(dineInCard(order, mayEdit(userunkid)));
+  }
+  return tables;
+}
+
+function dineInCard(order: OrderRecord, editable: boolean) {
+  const header = order.guestdata;
+  return {
+    balancedue: findOrderTotal(order).baldue,
+    businesssourceunkid: header.businesssourceunkid,
+    canedit: editable ? 1 : 0,
+    display_order_no: header.display_order_no,
+    email: header.email,
+    foliounkid: header.foliounkid ?? '',
+    guestunkid: header.guestunkid,
+    hold: '0',
+    holdcourse: '0',
+    issplited: header.issplited,
+    mobile: header.mobile,
+    name: header.fname,
+    notification_icon: header.notification_icon,
+    notificationtypeunkid: header.notificationtypeunkid,
+    pax: header.pax,
+    ref_no: header.ref_no,
+    saluation: '',
+    tableunkid: header.tableunkid,
+    userunkid: header.userunkid,
+    waiterunkid: header.waiterunkid,
+  };
+}

@@ -1,0 +1,173 @@
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { demo } from '../../testing/back-office.ts';
+import { signIn } from '../../testing/sign-in.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { EventBus } from '../event-bus.ts';
+import { StorageService } from '../records/storage.service.ts';
+import { text, type TextKey } from '../texts/text.ts';
+import { CentralizeOrderService } from './centralize-order.service.ts';
+import { NetworkState, NetworkStatusService } from './network-status.service.ts';
+
+const OFFLINE_QUESTION = 'front_common.lbl_lost_internet_connectivity';
+const ONLINE_QUESTION = 'front_common.lbl_connected_to_internet';
+
+let internet: NetworkStatusService;
+let numbering: CentralizeOrderService;
+let storage: StorageService;
+
+const losePings = (times = 999) => demo('faults', { path: '/torv', kind: 'lose-request', times });
+const recover = () => demo('faults', undefined, 'DELETE');
+const pings = () => demo<{ body: object }[]>('requests?path=/torv');
+const question = () => document.querySelector('alert-modal h2')?.textContent;
+const press = (key: TextKey) => page.getByRole('button', { name: text(key), exact: true }).click();
+const choice = () => storage.read('manage-centralize-order');
+
+beforeEach(async () => {
+  await demo('reset', {});
+  internet = TestBed.inject(NetworkStatusService);
+  numbering = TestBed.inject(CentralizeOrderService);
+  storage = TestBed.inject(StorageService);
+});
+
+afterEach(async () => {
+  internet.stop();
+  TestBed.inject(ModalService).dismissAllOpenModel();
+  await demo('reset', {});
+});
+
+describe('NetworkStatusService', () => {
+  it('goes offline and comes back by the ping alone', async () => {
+    Object.assign(internet.timing, { firstPing: 0, firstLook: 0, pingEvery: 50 });
+    internet.start();
+    await expect.poll(() => internet.pinged).toBe(true);
+    const nobody = { companyunkid: 'login-screen', userunkid: 'login-screen', appSetting: 'login-screen' };
+    expect((await pings())[0].body).toEqual({ platform: 'electron', ...nobody });
+
+    await losePings();
+    await expect.poll(() => internet.isInternetConnected()).toBe(false);
+    await recover();
+    await expect.poll(() => internet.online).toBe(true);
+    expect(internet.getCurrentNetworkStatus()).toBe(NetworkState.Online);
+  });
+
+  it.each([
+    [2, true],
+    [3, false],
+  ])('after %i lost attempts of one ping, online is %s', async (lost, online) => {
+    await losePings(lost);
+    await internet.pingServer();
+    expect(internet.online).toBe(online);
+    expect(await pings()).toHaveLength(3);
+  });
+
+  it('believes a failed ping rather than the network card', async () => {
+    await losePings();
+    await internet.pingServer();
+    Object.assign(internet.timing, { firstLook: 0 });
+    internet.start();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(internet.online).toBe(false);
+  });
+
+  it('on the web says that the network is gone, and finds its way back', async () => {
+    Object.assign(globalThis, { PLATFORM: 'web' });
+    const told = vi.spyOn(TestBed.inject(AlertService), 'showNoInternetMessage').mockReturnValue();
+    Object.assign(internet.timing, { firstPing: 0, firstLook: 0, pingEvery: 10 });
+    internet.start();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(await pings()).toEqual([]);
+
+    dispatchEvent(new Event('offline'));
+    dispatchEvent(new Event('online'));
+    expect(told).toHaveBeenCalledOnce();
+    expect(internet.online).toBe(false);
+    await expect.poll(() => internet.online).toBe(true);
+  });
+
+  it.each([
+    ['synchronises and tells the lists', false, 0, ['synchronised', 'online']],
+    ['tries a failed synchronisation once more', false, 9, ['error', 'error']],
+    ['leaves a blocked device alone', true, 0, []],
+  ])('a reconnection %s', async (_, block, failures, expected) => {
+    await signIn();
+    storage.add('block', block);
+    if (failures) await demo('faults', { path: '*', kind: 'http', times: failures });
+    const heard: string[] = [];
+    TestBed.inject(EventBus).subscribe('app:callFromSyncService', ({ action }) =>
+      heard.push(action === 'error' ? action : 'synchronised'),
+    );
+    TestBed.inject(EventBus).subscribe('app:InternetStatus', ({ data }) => heard.push(data));
+
+    internet.onNetworkConnect();
+
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    await expect.poll(() => heard).toEqual(expected);
+  });
+});
+
+describe('central order numbers', () => {
+  beforeEach(() => signIn('manager', { outlet: 'Garden Bar' }));
+
+  it('are left offline and taken up again after the synchronisation, each time by a question', async () => {
+    internet.onNetworkDisconnect();
+    await press('front_common.lbl_go_offline');
+    await expect.poll(choice).toBe('0');
+    expect(numbering.isOnline()).toBe(false);
+
+    await internet.pingServer();
+    await press('common.lbl63');
+    await expect.poll(choice).toBe('1');
+    expect(numbering.isOnline()).toBe(true);
+  });
+
+  it('"try again" asks again, until the back office answers', async () => {
+    Object.assign(internet.timing, { firstPing: 60_000, firstLook: 60_000 });
+    internet.start();
+    await losePings();
+    internet.onNetworkDisconnect();
+    await press('front_common.lbl_retry_connection');
+    await expect.poll(pings).toHaveLength(3);
+    await expect.poll(question).toBe(text(OFFLINE_QUESTION));
+
+    await recover();
+    await press('front_common.lbl_retry_connection');
+    await expect.poll(() => internet.online).toBe(true);
+    await expect.poll(question).toBeUndefined();
+    expect(choice()).toBe('1');
+  });
+
+  it('are not offered while snoozed', async () => {
+    numbering.setManageCentralizeOrder(false);
+    numbering.askConfirmation('init');
+    await press('front_common.lbl_snooze');
+    await page.getByText('15 minutes').click();
+    const minutesLeft = () => (Date.parse(storage.get('centralize-order-snooze-time')) - Date.now()) / 60_000;
+    await expect.poll(minutesLeft).toBeCloseTo(15, 0);
+
+    for (const kind of ['offline', 'online', 'auto', 'init'] as const) numbering.askConfirmation(kind);
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(question()).toBeUndefined();
+
+    storage.add('centralize-order-snooze-time', '2020-01-01 00:00:00');
+    numbering.askConfirmation('auto');
+    await expect.poll(question).toBe(text(ONLINE_QUESTION));
+    internet.onNetworkDisconnect();
+    await expect.poll(question).toBeUndefined();
+  });
+
+  it.each([
+    ['1', false, '0'],
+    ['0', true, undefined],
+  ] as const)(
+    'a login without a network, outlet setting %s: indicator %s',
+    (centralizedorderno, on, stored) => {
+      storage.add('selectedTerminal', { ...storage.read('selectedTerminal')!, centralizedorderno });
+      storage.remove('manage-centralize-order');
+      internet.updateNoInternetAccess(true);
+      numbering.askConfirmation('init');
+      expect([numbering.isOnline(), choice()]).toEqual([on, stored]);
+    },
+  );
+});

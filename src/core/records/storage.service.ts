@@ -1,0 +1,130 @@
+import { Injectable, isDevMode } from '@angular/core';
+import type { ProductModifiers } from './menu-records.ts';
+import { isPacked, pack, unpack } from './packed-rules.ts';
+import type { RecordKey, StoredRecords } from './stored-records.ts';
+
+/** What belongs to the device rather than to a session. */
+const KEPT_KEYS = new Set([
+  'lastConfig',
+  'app-version',
+  'encUsn',
+  'encPass',
+  'userSetting',
+  'companySetting',
+  'appSetting',
+  'token',
+  'swipeToken',
+  'islogin',
+  'platform',
+  'wrongPinAttempt',
+  'appUpdateInfo',
+  'manage-centralize-order',
+  'centralize-order-snooze-time',
+  'synced-utc',
+  'get-system-info',
+  'offline-audit-trail',
+  'reversed-payments',
+  'unsavedDirtyOrders',
+  'setAsideOrders',
+]);
+
+/** The one record that would outgrow the storage with a large menu. */
+const PACKED_KEY = 'APP_productsmodifier';
+
+// Outside the class, because plain helpers make instances of their own.
+const parsed = new Map<string, unknown>();
+addEventListener('storage', ({ key }) => (key === null ? parsed.clear() : parsed.delete(key)));
+
+/**
+ * Settings, master data and session records, as JSON in the web view's key-value storage.
+ * Nothing else touches that storage, or `read` would answer with old values. Injected as `storage`.
+ */
+@Injectable({ providedIn: 'root' })
+export class StorageService {
+  add<K extends RecordKey>(key: K, value: StoredRecords[K]): void {
+    this.addRaw(
+      key,
+      JSON.stringify(key === PACKED_KEY && value ? pack(value as ProductModifiers) : value) ?? '',
+    );
+  }
+
+  /** Stores each member under its name; one that is undefined empties its key. */
+  addAll(records: Partial<StoredRecords>): void {
+    for (const key of Object.keys(records) as RecordKey[]) this.add(key, records[key]!);
+  }
+
+  /** Stores a text as it is, not as JSON. */
+  addRaw(key: RecordKey, text: string): void {
+    localStorage.setItem(key, text);
+    parsed.delete(key);
+  }
+
+  getRaw(key: RecordKey): string | null {
+    return localStorage.getItem(key);
+  }
+
+  /** A copy of the value that the caller may change; the empty text when there is none. */
+  get<K extends RecordKey>(key: K): StoredRecords[K] | '' {
+    return (parse(key, this.getRaw(key)) ?? '') as StoredRecords[K] | '';
+  }
+
+  /** The value, parsed once and shared by all readers: cheap on every tap, but never to be changed. */
+  read<K extends RecordKey>(key: K): StoredRecords[K] | undefined {
+    if (!parsed.has(key)) {
+      const value = parse(key, this.getRaw(key));
+      parsed.set(key, isDevMode() ? freeze(value) : value);
+    }
+    return parsed.get(key) as StoredRecords[K] | undefined;
+  }
+
+  /** A member of a record, or a member of that member; the empty text when there is none. */
+  getChild<K extends RecordKey, C extends keyof StoredRecords[K]>(
+    key: K,
+    child: C,
+  ): NonNullable<StoredRecords[K][C]> | '';
+  getChild<K extends RecordKey, C extends keyof StoredRecords[K], G extends keyof StoredRecords[K][C]>(
+    key: K,
+    child: C,
+    grandchild: G,
+  ): NonNullable<StoredRecords[K][C][G]> | '';
+  getChild(key: RecordKey, ...path: PropertyKey[]): unknown {
+    let value: unknown = this.get(key);
+    for (const name of path) value = (value as Record<PropertyKey, unknown>)[name] ?? '';
+    return value;
+  }
+
+  truncate(key: RecordKey): void {
+    this.addRaw(key, '');
+  }
+
+  remove(key: RecordKey): void {
+    localStorage.removeItem(key);
+    parsed.delete(key);
+  }
+
+  /** Forgets the session. After a logout the terminal stays chosen for the next user. */
+  empty(mode?: 'logout'): void {
+    for (const key of Object.keys(localStorage)) {
+      const kept = KEPT_KEYS.has(key) || (mode === 'logout' && key === 'selectedTerminal');
+      if (!kept) localStorage.removeItem(key);
+    }
+    parsed.clear();
+  }
+}
+
+function parse(key: RecordKey, text: string | null): unknown {
+  if (!text || text === '""') return undefined;
+  try {
+    const value = (JSON.parse(text) as unknown) ?? undefined;
+    return key === PACKED_KEY && isPacked(value) ? unpack(value) : value;
+  } catch {
+    // Written with `addRaw`.
+    return text;
+  }
+}
+
+/** Makes a change to a shared value fail where it is made. */
+function freeze<T>(value: T): T {
+  if (typeof value === 'object' && value !== null) Object.values(Object.freeze(value)).forEach(freeze);
+  return value;
+}

@@ -1,0 +1,188 @@
+import { inject, Injectable } from '@angular/core';
+import { isOn } from '../../order/engine/amounts.ts';
+import { isSettled } from '../../order/engine/is-settled.ts';
+import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { readOrder } from '../../order/engine/read-order.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { ApiService } from '../api/api.service.ts';
+import { isSuccess } from '../api/server-reply.ts';
+import { Common } from '../common.ts';
+import { DatabaseService } from '../database/database.service.ts';
+import { type NotificationEntry, notificationKey } from '../database/held-notifications.ts';
+import { isWaiting, type Reconciliation, versionOf } from '../database/local-orders.ts';
+import { DateFormatService } from '../dates/date-format.service.ts';
+import { Privilege } from '../privileges.ts';
+import { StorageService } from '../records/storage.service.ts';
+import { FiscalPrinterService } from './fiscal-printer.service.ts';
+import { runWorker } from './run-worker.ts';
+import type { SyncStart, WorkerMessage } from './sync-messages.ts';
+
+const RUNNING_ORDERS_PAGE = 999;
+
+/** What one run knows. */
+interface Run {
+  /** The version of each local order when the run read it. */
+  seen: Map<string, string | undefined>;
+  notifications: NotificationEntry[];
+  changed: boolean;
+}
+
+/** An order as the back office has it now, with the key it had on the device. */
+interface Update {
+  key: string;
+  copy: OrderRecord;
+}
+
+const keyOf = (order: OrderRecord) => order.guestdata.guestunkid;
+const isCorrupted = ({ guestdata }: OrderRecord) =>
+  guestdata.sync_attempt == null && guestdata.foliounkid === '';
+
+/** The UI thread's half of a run: feeds the worker and applies what it finds. */
+@Injectable({ providedIn: 'root' })
+export class OrderExchangeService {
+  private readonly storage = inject(StorageService);
+  private readonly API = inject(ApiService);
+  private readonly databaseService = inject(DatabaseService);
+  private readonly fiscalPrinterService = inject(FiscalPrinterService);
+  private readonly common = new Common();
+  private readonly formatDate = new DateFormatService();
+
+  /** Tells whether the local orders changed; rejects unless every waiting order went up. */
+  async exchange(signal: AbortSignal): Promise<boolean> {
+    const orders = await this.databaseService.getAllOrders();
+    const run: Run = {
+      seen: new Map(orders.map((order) => [keyOf(order), versionOf(order)])),
+      notifications: await this.databaseService.getAllNotification(),
+      changed: false,
+    };
+    const start = this.startMessage(orders.filter((order) => !isCorrupted(order)));
+    const reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
+    await runWorker(start, (message) => this.apply(run, message), signal);
+    await reported;
+    return run.changed;
+  }
+
+  private startMessage(orders: OrderRecord[]): SyncStart {
+    const workingdate = this.formatDate.getYMDDate(this.formatDate.getWorkingdate());
+    const outletunkid = this.common.getOutletID();
+    const digits = this.common.getCurDigitsAfterDecimal();
+    const general = this.storage.read('selectedTerminal')?.outletconfig?.general;
+    const runningOrders = {
+      date: workingdate,
+      outletunkid,
+      current_user_list_only: !this.common.hasPrivilege(Privilege.seeAllOrders),
+      digits_after_decimal: digits,
+      page_no: 1,
+      page_size: RUNNING_ORDERS_PAGE,
+      order_status: 'running',
+      order_type: '',
+    };
+    return {
+      runningOrderHit: JSON.stringify({ url: 'order/sync_list', data: runningOrders }),
+      localOrders: JSON.stringify(orders.map(nextAttempt)),
+      waitingOrders: orders.filter(isWaiting).map(keyOf),
+      settledOrders: orders.filter((order) => isSettled(order, digits)).map(keyOf),
+      localOrderUrl: `${this.API.apiUrl}sync/post`,
+      syncOrderUrl: `${this.API.apiUrl}sync/orders`,
+      companyunkid: String(this.common.getCompanyunkid()),
+      outletunkid,
+      userunkid: String(this.common.getUserID()),
+      appdeviceunkid: String(this.storage.read('appSetting')?.appdeviceunkid ?? ''),
+      appversion: this.storage.read('app-version') ?? '',
+      platform: AppPlatform.PLATFORM,
+      workingdate,
+      istranworkingdate: isOn(general?.activatedayclose) && isOn(general?.workingtrandate) ? 1 : 0,
+    };
+  }
+
+  /** They leave the device only once the back office holds them. */
+  private async reportCorrupted(run: Run, orders: OrderRecord[]): Promise<void> {
+    if (!orders.length) return;
+    const data = JSON.stringify(orders.map((order) => OrderDataFilter.filterOrderData(order)));
+    const reply = await this.API.doPost({ url: 'frontservice/corruptedorderlog', data });
+    if (!reply.status || reply.status.toLowerCase() === 'error') throw reply;
+    await this.remove(run, orders);
+  }
+
+  private async apply(run: Run, message: WorkerMessage): Promise<void> {
+    switch (message.action) {
+      case 'addOrderToLocal':
+        await this.reconcile(
+          run,
+          ordersIn(message.data).map((order) => ({ key: keyOf(order), order })),
+        );
+        break;
+      case 'updateOrderToLocal':
+        return this.update(
+          run,
+          ordersIn(message.data).map((copy, i) => ({ key: message.localKeys[i], copy })),
+        );
+      case 'removeOrderFromLocal':
+        return this.remove(run, JSON.parse(message.data) as OrderRecord[]);
+      case 'error':
+        throw new Error(message.data.msg);
+    }
+  }
+
+  private async update(run: Run, updates: Update[]): Promise<void> {
+    const digits = this.common.getCurDigitsAfterDecimal();
+    const changes = updates.map(({ key, copy }) => {
+      const closed = copy.guestdata.isvoid || isSettled(copy, digits);
+      return { key, copy, seen: run.seen.get(key), order: closed ? undefined : copy };
+    });
+    // An order that changed meanwhile comes round again, so it gets its voucher and its messages then.
+    const done = await this.reconcile(run, changes);
+    if (this.fiscalPrinterService.checkFiscalConfigure() > 0) {
+      for (const { copy } of done)
+        this.fiscalPrinterService.callingFun(copy).catch((error) => this.log(error));
+    }
+    await this.processNotification(run.notifications, done).catch((error) => this.log(error));
+  }
+
+  private async remove(run: Run, orders: OrderRecord[]): Promise<void> {
+    await this.reconcile(
+      run,
+      orders.map(keyOf).map((key) => ({ key, seen: run.seen.get(key) })),
+    );
+  }
+
+  private async reconcile<Change extends Reconciliation>(run: Run, changes: Change[]): Promise<Change[]> {
+    const done = await this.databaseService.reconcileOrders(changes);
+    run.changed ||= done.length > 0;
+    return done;
+  }
+
+  /** Sends the guest messages that were kept for these orders. */
+  private async processNotification(pending: NotificationEntry[], updates: Update[]): Promise<void> {
+    const orders = new Map(updates.map(({ key, copy }) => [key, copy]));
+    const messages = pending.flatMap((entry) => {
+      const order = orders.get(String(entry.guestunkid));
+      if (!order) return [];
+      const request = this.common.generateMessageBodyForNotification(
+        order,
+        entry.eventname,
+        entry.messagebody ?? '',
+      );
+      return { ...entry, linkmasterunkid: order.guestdata.foliounkid, request };
+    });
+    if (!messages.length) return;
+    const reply = await this.API.sendNotification({ data: JSON.stringify(messages) });
+    if (!isSuccess(reply)) throw reply;
+    const keys = new Set(messages.map(notificationKey));
+    await Promise.all([...keys].map((key) => this.databaseService.removeNotification(key)));
+  }
+
+  private log(error: unknown): void {
+    this.databaseService.logIt('ERROR', error, 'syncService');
+  }
+}
+
+const ordersIn = (json: string) => (JSON.parse(json) as OrderRecord[]).map((order) => readOrder(order));
+
+/** The sent form, which alone counts the attempt. */
+function nextAttempt(order: OrderRecord) {
+  const sent = OrderDataFilter.filterOrderData(order);
+  sent.guestdata.sync_attempt = Number(order.guestdata.sync_attempt ?? 0) + 1;
+  return sent;
+}

@@ -1,0 +1,42 @@
+/** What the worker gets for one run. It knows neither the record store nor the token. */
+export interface SyncStart {
+  /** JSON text of `{url, data}`: the request for the running orders. */
+  runningOrderHit: string;
+  /** JSON text of the local orders in their sent form. */
+  localOrders: string;
+  /** Keys of the local orders that hold unconfirmed changes. */
+  waitingOrders: string[];
+  /** Keys of the local orders that are paid in full. */
+  settledOrders: string[];
+  localOrderUrl: string;
+  syncOrderUrl: string;
+  companyunkid: string;
+  outletunkid: string;
+  userunkid: string;
+  appdeviceunkid: string;
+  appversion: string;
+  platform: string;
+  workingdate: string;
+  istranworkingdate: 0 | 1;
+}
+
+export interface StartMessage {
+  action: 'startProcess';
+  data: SyncStart;
+}
+
+/** Lists of orders travel as JSON text. A removal, `syncFinished` or `error` is the last message of a run. */
+export type WorkerMessage =
+  | { action: 'addOrderToLocal' | 'removeOrderFromLocal'; data: string }
+  /** `localKeys`: for each order the key it has on the device, which the back office may have replaced. */
+  | { action: 'updateOrderToLocal'; data: string; localKeys: string[] }
+  | { action: 'syncFinished' | 'error'; data: { msg: string } }
+  | { action: 'no-action'; data: string };
+
+export type SyncOutcome = 'completed' | 'no-records-to-sync' | 'error' | 'alreadyInProgress';
+
+/** The payload of `app:callFromSyncService`; `value` is the name that the run was started with. */
+export interface SyncNotice {
+  action: SyncOutcome;
+  value: string;
+}

@@ -1,0 +1,166 @@
+import type { SyncStart, WorkerMessage } from './sync-messages.ts';
+import { type CloudEntry, isLater, planSync, type SyncOrder, type SyncPlan } from './sync-plan.ts';
+
+export const BATCH_SIZE = 20;
+/** Keeps each answer, and each write on the UI thread, small. */
+const FETCH_SIZE = 100;
+const TIMEOUT_MS = 130_000;
+
+interface SyncReply {
+  statusCode?: number | string;
+  list?: CloudEntry[];
+  data?: SyncOrder[];
+  saved_orders?: { guestunkid: string; oldguestunkid?: string; foliounkid: string }[];
+}
+
+/** The comparing and the network traffic of one run. Only the receiver of its messages touches the database. */
+export class OrderSyncWorker {
+  private readonly start: SyncStart;
+  private readonly send: (message: WorkerMessage) => void;
+  /** How many of the plan's pull updates have been asked for, and the end of fetching them. */
+  private asked = 0;
+  private pulled = Promise.resolve();
+
+  constructor(start: SyncStart, send: (message: WorkerMessage) => void) {
+    this.start = start;
+    this.send = send;
+  }
+
+  async run(): Promise<void> {
+    try {
+      this.send(await this.synchronise());
+    } catch (error) {
+      this.send({ action: 'error', data: { msg: error instanceof Error ? error.message : String(error) } });
+    }
+  }
+
+  private async synchronise(): Promise<WorkerMessage> {
+    const { url, data } = JSON.parse(this.start.runningOrderHit) as { url: string; data: object };
+    const cloud = (await this.read(url, data)).list ?? [];
+    const local = JSON.parse(this.start.localOrders) as SyncOrder[];
+    const plan = planSync(local, new Set(this.start.waitingOrders), cloud);
+
+    const obsolete = await this.sortLeftOver(plan);
+    const { accepted, refused } = await this.push(plan);
+    // Updates first: an order that got a new key frees its old one for the order that owns it.
+    await this.pullUpdates(plan, 1);
+    for await (const orders of this.fetchOrders(
+      [...plan.missing].filter((id) => !plan.pullUpdates.has(id)),
+    )) {
+      this.send({ action: 'addOrderToLocal', data: JSON.stringify(orders) });
+    }
+    if (refused.length) throw new Error(`The back office didn't take the orders ${refused.join(', ')}.`);
+
+    const settled = new Set(this.start.settledOrders);
+    const removals = [...obsolete, ...accepted.filter((order) => settled.has(order.guestdata.guestunkid))];
+    if (removals.length) {
+      const headers = removals.map(({ guestdata }) => ({ guestdata }));
+      return { action: 'removeOrderFromLocal', data: JSON.stringify(headers) };
+    }
+    const exchanged = plan.pullUpdates.size + plan.missing.size > 0;
+    return { action: 'syncFinished', data: { msg: exchanged ? 'sync finished' : 'no changes' } };
+  }
+
+  /** Left-over orders that are newer than the back office's join the push; the others are given back. */
+  private async sortLeftOver({ leftOver, pushUpdates }: SyncPlan): Promise<SyncOrder[]> {
+    const idOf = (order: SyncOrder) => String(order.guestdata.foliounkid);
+    const headers = new Map<string, SyncOrder['guestdata']>();
+    for await (const orders of this.fetchOrders(leftOver.map(idOf))) {
+      for (const order of orders) headers.set(idOf(order), order.guestdata);
+    }
+    const obsolete: SyncOrder[] = [];
+    for (const order of leftOver) {
+      const header = headers.get(idOf(order));
+      (header && isLater(order, header) ? pushUpdates : obsolete).push(order);
+    }
+    return obsolete;
+  }
+
+  private async push(plan: SyncPlan): Promise<{ accepted: SyncOrder[]; refused: string[] }> {
+    const accepted: SyncOrder[] = [];
+    const refused: string[] = [];
+    for (const [index, batch] of chunks([...plan.newOrders, ...plan.pushUpdates], BATCH_SIZE).entries()) {
+      const reply = await this.post(this.start.syncOrderUrl, this.batchBody(plan, batch, index));
+      if (!reply.statusCode || !reply.saved_orders?.length) throw new Error(JSON.stringify(reply));
+      const ids = new Map(
+        reply.saved_orders.map((s) => [String(s.oldguestunkid || s.guestunkid), s.foliounkid]),
+      );
+      for (const order of batch) {
+        const key = order.guestdata.guestunkid;
+        if (ids.has(key)) {
+          plan.pullUpdates.set(String(ids.get(key)), key);
+          accepted.push(order);
+        } else refused.push(key);
+      }
+      // Read back beside the next batches, so that a long run that breaks off keeps what it has achieved.
+      // A failure surfaces with the last call, after everything has gone up.
+      this.pullUpdates(plan, FETCH_SIZE).catch(() => undefined);
+    }
+    return { accepted, refused };
+  }
+
+  private batchBody({ newOrders, pushUpdates }: SyncPlan, batch: SyncOrder[], index: number): object {
+    const total = newOrders.length + pushUpdates.length;
+    const times = batch.map((order) => order.guestdata.time).sort();
+    return {
+      current_batch: index + 1,
+      total_batch: Math.ceil(total / BATCH_SIZE),
+      new_orders: newOrders.length,
+      updated_orders: pushUpdates.length,
+      total_orders: total,
+      orders_in_batch: batch.length,
+      processing_count: index * BATCH_SIZE + batch.length,
+      min_date: times[0],
+      max_date: times.at(-1),
+      syncservice: true,
+      url: 'order/saveall',
+      data: JSON.stringify(Object.fromEntries(batch.map((order) => [order.guestdata.guestunkid, order]))),
+      workingdate: this.start.workingdate,
+      istranworkingdate: this.start.istranworkingdate,
+    };
+  }
+
+  /** Fetches the updates not yet asked for, once there are `least` of them; ends when all asked for are there. */
+  private pullUpdates({ pullUpdates }: SyncPlan, least: number): Promise<void> {
+    if (pullUpdates.size - this.asked < least) return this.pulled;
+    const ids = [...pullUpdates.keys()].slice(this.asked);
+    this.asked = pullUpdates.size;
+    return (this.pulled = this.pulled.then(async () => {
+      for await (const orders of this.fetchOrders(ids)) {
+        const localKeys = orders.map(({ guestdata }) => pullUpdates.get(String(guestdata.foliounkid)) ?? '');
+        this.send({ action: 'updateOrderToLocal', data: JSON.stringify(orders), localKeys });
+      }
+    }));
+  }
+
+  private async *fetchOrders(ids: string[]): AsyncGenerator<SyncOrder[]> {
+    const { outletunkid } = this.start;
+    for (const some of chunks(ids, FETCH_SIZE)) {
+      yield (await this.read('order/get', { outletunkid, foliounkid: some.join() })).data ?? [];
+    }
+  }
+
+  private async read(url: string, data: object): Promise<SyncReply> {
+    const reply = await this.post(this.start.localOrderUrl, { url, data: JSON.stringify(data) });
+    if (Number(reply.statusCode) !== 200) throw new Error(JSON.stringify(reply));
+    return reply;
+  }
+
+  private async post(address: string, body: object): Promise<SyncReply> {
+    const { companyunkid, userunkid, appdeviceunkid, appversion, platform } = this.start;
+    const response = await fetch(address, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ ...body, companyunkid, userunkid, appdeviceunkid, appversion, platform }),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    if (response.status !== 200) throw new Error(`The back office answered ${response.status}.`);
+    return (await response.json()) as SyncReply;
+  }
+}
+
+function chunks<Item>(items: Item[], size: number): Item[][] {
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, i) =>
+    items.slice(i * size, (i + 1) * size),
+  );
+}

@@ -1,0 +1,25 @@
+import { Pipe, type PipeTransform } from '@angular/core';
+import { StorageService } from '../records/storage.service.ts';
+import type { LanguagePack } from './language-pack.ts';
+
+/** "group.key" of every caption in the language pack. */
+export type TextKey = {
+  [G in keyof LanguagePack]: `${G}.${keyof LanguagePack[G] & string}`;
+}[keyof LanguagePack];
+
+const storage = new StorageService();
+
+/** A caption in the user's language. The pack comes with the login: before it, there is only `fallback`. */
+export function text(key: TextKey, fallback = ''): string {
+  const pack = storage.read('langdata') as Partial<Record<string, Record<string, string>>> | undefined;
+  const dot = key.indexOf('.');
+  return pack?.[key.slice(0, dot)]?.[key.slice(dot + 1)] ?? fallback;
+}
+
+/** `{{ 'common.lbl1' | text }}`; impure, because the frame outlives a login in another language. */
+@Pipe({ name: 'text', pure: false })
+export class TextPipe implements PipeTransform {
+  transform(key: TextKey, fallback?: string): string {
+    return text(key, fallback);
+  }
+}

@@ -1,0 +1,17 @@
+/** What the desktop shell's preload script puts on the window as `desktopShell`. */
+export interface ShellBridge {
+  send(channel: string, payload: unknown): void;
+  /** Returns the function that ends the listening. */
+  on(channel: string, listener: (payload: unknown) => void): () => void;
+}
+
+const bridges = globalThis as { desktopShell?: ShellBridge; Capacitor?: { isNativePlatform?(): boolean } };
+
+export function shellBridge(): ShellBridge | undefined {
+  return bridges.desktopShell;
+}
+
+/** True inside the phone app, where the plugins work. Asking loads none of them. */
+export function hasPhoneBridge(): boolean {
+  return bridges.Capacitor?.isNativePlatform?.() === true;
+}
