@@ -1,0 +1,77 @@
+import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
+import { IonApp, IonButton, IonContent, IonHeader, IonNav } from '@ionic/angular';
+import type { ChoiceRow } from '../../core/choice-row.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { KeypadComponent } from '../../ui/keypad/keypad.component.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { MultiSelectDropdownComponent } from '../../ui/pickers/multi-select-dropdown.component.ts';
+import { ProgressBarComponent } from '../../ui/progress-bar/progress-bar.component.ts';
+import { ShortcutService } from '../../ui/shortcuts/shortcut.service.ts';
+import { HorizontalTabsComponent } from '../../ui/tabs/horizontal-tabs.component.ts';
+import { PrivilegeAccessPage } from '../privilege-access/privilege-access.page.ts';
+import { provideKitCaptions } from './kit-captions.ts';
+import { menuGroups, rowsOf, shares, splitParts } from './kit-samples.ts';
+import {
+  alertTrials,
+  managerTrials,
+  numberTrials,
+  pickerTrials,
+  sizeTrials,
+  type Trials,
+  waitingTrials,
+} from './kit-trials.ts';
+
+/** Every piece of `src/ui` to try. In the development build it is the root component at `/#/kit`. */
+@Component({
+  selector: 'app-root',
+  imports: [
+    HorizontalTabsComponent,
+    IonApp,
+    IonButton,
+    IonContent,
+    IonHeader,
+    IonNav,
+    KeypadComponent,
+    MultiSelectDropdownComponent,
+    ProgressBarComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  templateUrl: './kit.page.html',
+})
+export class KitPage {
+  protected readonly sections = Object.entries({
+    Alerts: alertTrials(),
+    'Notices and loaders': waitingTrials(),
+    Pickers: pickerTrials(),
+    Numbers: numberTrials(),
+    'Manager approval, after a login': managerTrials(),
+    'Sizes, with the shortcut list': sizeTrials(),
+  }).map(([title, trials]) => ({ title, trials: Object.entries(trials) }));
+
+  protected readonly menuGroups = menuGroups();
+  protected readonly splitParts = splitParts();
+  protected readonly shares = shares;
+  protected readonly areas = rowsOf('Kitchen', 'Bar', 'Cellar', 'Cold room', 'Dry store');
+  protected readonly privilegePage = PrivilegeAccessPage;
+  protected tickedAreas: ChoiceRow[] = [this.areas[1]];
+  protected result = '';
+
+  constructor() {
+    void provideKitCaptions();
+    inject(ShortcutService).init();
+    inject(EventBus).subscribe(
+      'electron:shortcutpress',
+      (operation) => this.show(operation),
+      inject(DestroyRef),
+    );
+  }
+
+  protected async run(trial: Trials[string], tap: Event): Promise<void> {
+    this.result = '';
+    this.show(await unlessDismissed(Promise.resolve(trial(tap))));
+  }
+
+  protected show(result: unknown): void {
+    this.result = JSON.stringify(result) ?? 'no result';
+  }
+}

@@ -1,0 +1,48 @@
+/** What the alert modal and the options modal close with. */
+export interface ModalResult {
+  action: boolean;
+  data: string;
+}
+
+export type AlertType = 'warning' | 'offline' | 'online';
+
+export interface ConfirmationOptions {
+  /** Plain text. */
+  title?: string;
+  /** HTML: names go through `escapeHtml`. */
+  message?: string;
+  primaryButton?: string;
+  secondaryButton?: string | null;
+  cancelButton?: string;
+  type?: AlertType;
+  /** Hides the cancel button. */
+  isAlert?: boolean;
+  /** The primary button does what can't be undone: it is red, and the keyboard starts on Cancel. */
+  danger?: boolean;
+}
+
+export interface ChoiceOptions {
+  title?: string;
+  /** HTML: names go through `escapeHtml`. */
+  message?: string;
+  button1?: string;
+  button2?: string;
+  cancelButton?: string;
+  isAlert?: boolean;
+}
+
+export interface AlertInput {
+  name: string;
+  placeholder?: string;
+  type?: string;
+  id?: string;
+  value?: string | number;
+}
+
+export interface AlertButton {
+  text: string;
+  /** The button that Escape presses; a button called "Cancel" is that anyway. */
+  role?: 'cancel';
+  /** Gets what was entered, by input name. Answering false keeps the alert open. */
+  handler?: (values: Record<string, string>) => unknown;
+}

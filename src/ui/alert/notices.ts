@@ -1,0 +1,62 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { ToastController, type ToastOptions } from '@ionic/angular';
+
+/** A notice this young tells of the very thing that changes the page ("Order saved"), and stays. */
+const FRESH_MS = 700;
+
+/** A notice that waits to be presented by its caller. */
+export interface Notice {
+  present(): Promise<void>;
+  dismiss(): Promise<void>;
+  /** Resolves when it has gone, for whatever reason. */
+  onDidDismiss(): Promise<void>;
+}
+
+/** Toasts for the alert service. */
+@Injectable({ providedIn: 'root' })
+export class Notices {
+  private readonly toasts = inject(ToastController);
+  /** Those that end with the page, and since when they are shown. */
+  private readonly ofPage = new Map<Notice, number>();
+  private atTop?: Notice;
+
+  constructor() {
+    const leavePage = () => {
+      for (const [notice, since] of this.ofPage)
+        if (performance.now() - since > FRESH_MS) void notice.dismiss();
+    };
+    addEventListener('ionNavWillChange', leavePage, true);
+    inject(DestroyRef).onDestroy(() => removeEventListener('ionNavWillChange', leavePage, true));
+  }
+
+  /** Takes the place of the notice before it, which it would only hide. Resolves when it has gone. */
+  async flash(message: string, duration: number): Promise<void> {
+    void this.atTop?.dismiss();
+    const notice = this.create({ message, duration, position: 'top', cssClass: 'zq-notification' }, true);
+    this.atTop = notice;
+    await notice.present();
+    await notice.onDidDismiss();
+  }
+
+  create(options: ToastOptions, endsWithPage: boolean): Notice {
+    let shown: Promise<HTMLIonToastElement> | undefined;
+    let end: () => void;
+    const ended = new Promise<void>((resolve) => (end = resolve));
+    const show = async () => {
+      if (endsWithPage) this.ofPage.set(notice, performance.now());
+      const toast = await this.toasts.create(options);
+      void toast.onDidDismiss().then(() => {
+        this.ofPage.delete(notice);
+        end();
+      });
+      await toast.present();
+      return toast;
+    };
+    const notice: Notice = {
+      present: async () => void (await (shown ??= show())),
+      dismiss: async () => void (await (await shown)?.dismiss()),
+      onDidDismiss: () => ended,
+    };
+    return notice;
+  }
+}

@@ -1,0 +1,76 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
+import type { UpdateNotice } from '../../core/update/update-notice.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { DesktopShell } from '../../platform/desktop-shell.ts';
+import { InAppBrowser } from '../../platform/in-app-browser.ts';
+import { unlessDismissed } from '../modal/dialog.ts';
+import { lazyDialogs } from '../modal/lazy-dialogs.ts';
+import { ModalService } from '../modal/modal.service.ts';
+import { Notices } from './notices.ts';
+
+const NOTICE_MS = 6000;
+
+/** Offers a newer version, again and again until it is put off or the desktop shell takes over. */
+@Injectable({ providedIn: 'root' })
+export class UpdateAlert {
+  private readonly modalCtrl = inject(ModalService);
+  private readonly notices = inject(Notices);
+  private readonly desktopShell = inject(DesktopShell);
+  private readonly inAppBrowser = inject(InAppBrowser);
+  private offering = false;
+
+  async offer(info: UpdateNotice): Promise<void> {
+    if (this.offering) return;
+    this.offering = true;
+    try {
+      while (await this.ask(info)) {
+        if (AppPlatform.isDesktop && !info.downloadLink) {
+          if (this.leaveToShell()) return;
+        } else this.openLink(info.downloadLink || AppPlatform.STORE_LINK);
+      }
+      AppUpdateInfo.remindAfter(DateTimeUtil.obj2strTimeStamp(nextMidnight()));
+    } finally {
+      this.offering = false;
+    }
+  }
+
+  private async ask({ updateTitle, updateMessage, force }: UpdateNotice): Promise<boolean> {
+    const usualMessage = force
+      ? 'Updating to the latest version is required to continue.'
+      : "There's a new version of app available, update now?";
+    const params = {
+      title: updateTitle || 'Update Available',
+      message: updateMessage || usualMessage,
+      primaryButton: 'Update',
+      cancelButton: 'Remind Later',
+      isAlert: !!force,
+    };
+    const answer = this.modalCtrl.openSmallModal(lazyDialogs.alert(), params, 'app-update-alert');
+    return !!(await unlessDismissed(answer))?.action;
+  }
+
+  private openLink(url = ''): void {
+    const byShell = AppPlatform.isDesktop && this.desktopShell.send('open-url-default', { url });
+    if (!byShell && !this.inAppBrowser.openInSystem(url))
+      this.tell('There is no download link for this update.');
+  }
+
+  private leaveToShell(): boolean {
+    if (!Common.isInternetAccess()) this.tell('Please check your internet connection and try again!');
+    else if (this.desktopShell.send('start-app-update', {})) return true;
+    else this.tell('This update needs the desktop application.');
+    return false;
+  }
+
+  private tell(message: string): void {
+    void this.notices.flash(message, NOTICE_MS);
+  }
+}
+
+function nextMidnight(): Date {
+  const now = new Date();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1);
+}

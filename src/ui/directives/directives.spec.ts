@@ -1,0 +1,88 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { userEvent } from 'vitest/browser';
+import { ClickDebounceDirective } from './click-debounce.directive.ts';
+import { ClickOutsideDirective } from './click-outside.directive.ts';
+import { InputRestrictionDirective } from './input-restriction.directive.ts';
+import { acceptsPaste, type InputMode } from './input-restriction.rules.ts';
+
+@Component({
+  selector: 'app-form',
+  imports: [InputRestrictionDirective, ClickOutsideDirective, ClickDebounceDirective],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: `
+    <form (submit)="heard.push('submit'); $event.preventDefault()" (clickOutside)="heard.push('outside')">
+      <input [appInputRestriction]="mode" />
+      <button no-double-click (click)="heard.push('press')"><span>Save</span></button>
+    </form>
+    <p isDatePicker="1" (clickOutside)="heard.push('close calendar')"></p>
+  `,
+})
+class Form {
+  mode: InputMode | '' = '';
+  heard: string[] = [];
+}
+
+function show(mode: InputMode | '' = '') {
+  const fixture = TestBed.createComponent(Form);
+  fixture.componentInstance.mode = mode;
+  fixture.detectChanges();
+  const root = fixture.nativeElement as HTMLElement;
+  return { root, heard: fixture.componentInstance.heard, field: root.querySelector('input')! };
+}
+
+describe('a restricted field', () => {
+  it.each<[InputMode, string, string]>([
+    ['integer', '1a.-2', '12'],
+    ['integer', '0070', '70'],
+    ['integer', '13{ArrowLeft}2', '123'],
+    ['float', '12.5.x1', '12.51'],
+    ['float', '1.5{Control>}a{/Control}.7', '.7'],
+    ['float', `${'1'.repeat(20)}{Backspace}2`, `${'1'.repeat(18)}2`],
+    ['percentage', '1001', '100'],
+    ['percentage', '12.345', '12.34'],
+    ['noSpecialChars', '#a #1?é', '#a 1?é'],
+    ['noSpace', 'a b', 'ab'],
+  ])('in mode %s makes of %s: %s', async (mode, keys, expected) => {
+    const { field } = show(mode);
+    await userEvent.type(field, keys);
+    expect(field.value).toBe(expected);
+  });
+
+  it.each([
+    ['float', '12.50', true],
+    ['float', '1,5', false],
+    ['integer', '12a', false],
+    ['noSpecialChars', 'word 1', false],
+    ['noSpace', 'a b', true],
+  ])('in mode %s takes a pasted %s: %s', (mode, text, taken) => {
+    expect(acceptsPaste(mode, text)).toBe(taken);
+  });
+});
+
+describe('clicks', () => {
+  afterEach(() => vi.useRealTimers());
+
+  it('on a guarded button count once in 700 ms, and that one still submits', () => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    const { root, heard } = show();
+    for (const pause of [0, 699, 1]) {
+      vi.advanceTimersByTime(pause);
+      root.querySelector('span')!.click();
+    }
+    expect(heard).toEqual(['press', 'submit', 'press', 'submit']);
+  });
+
+  it('elsewhere are reported; to a date field only beside its open calendar', () => {
+    const { root, heard, field } = show();
+    field.click();
+    root.click();
+    expect(heard.splice(0)).toEqual(['outside']);
+
+    root.querySelector('form')!.insertAdjacentHTML('beforeend', '<div class="calendar-popup"><b>4</b></div>');
+    root.querySelector('b')!.click();
+    expect(heard).toEqual([]);
+    field.click();
+    expect(heard).toEqual(['close calendar']);
+  });
+});

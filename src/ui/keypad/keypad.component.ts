@@ -1,0 +1,113 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  Input,
+  type OnChanges,
+  type OnInit,
+  output,
+  type SimpleChanges,
+} from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { text } from '../../core/texts/text.ts';
+import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
+import { Dialog } from '../modal/dialog.ts';
+import { Layers } from '../modal/layers.ts';
+import type { KeypadNumber, KeypadParams, KeypadReport, KeypadResult } from './keypad-params.ts';
+import { isSet, KeypadEntry } from './keypad.rules.ts';
+
+/** Edits and checks one number, as a modal or placed in a screen, by touch or by the hardware keyboard. */
+@Component({
+  selector: 'keypad',
+  imports: [DialogHeaderComponent, IonIcon],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { '[class.dialog]': 'isModal', '(document:keydown)': 'typeKey($event)' },
+  templateUrl: './keypad.component.html',
+})
+export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParams, OnInit, OnChanges {
+  @Input() title = '';
+  @Input() action = '';
+  @Input() min: KeypadNumber;
+  @Input() max: KeypadNumber;
+  @Input() initVal: KeypadNumber;
+  @Input() showDot = false;
+  @Input() soldByWeight = false;
+  @Input() actualPrice: KeypadNumber;
+  @Input() inputType = '';
+  @Input() isModal = false;
+  readonly onEnter = output<KeypadReport>();
+
+  protected entry = new KeypadEntry(this);
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly layers = inject(Layers);
+
+  ngOnInit(): void {
+    this.entry = new KeypadEntry(this);
+  }
+
+  ngOnChanges(changes: SimpleChanges): void {
+    if (changes['actualPrice'] && this.soldByWeight) this.entry.reprice();
+  }
+
+  protected get hint(): string {
+    if (this.action === 'qty' && this.soldByWeight) return text('front_common.lbl_entr_qnty_bet');
+    if (this.action === 'pin' || this.action === 'tip' || !isSet(this.min) || !isSet(this.max)) return '';
+    const start =
+      this.action === 'qty'
+        ? text('front_common.lbl_entr_qnt_bet')
+        : `${text('front_common.lbl_enter')} ${this.action} ${text('front_common.lbl_between')}`;
+    return `${start} ${Number(this.min)} ${text('front_common.lbl_to')} ${Number(this.max)}`;
+  }
+
+  protected get shownText(): string {
+    return this.inputType === 'password' ? '•'.repeat(this.entry.text.length) : this.entry.text;
+  }
+
+  protected addDigit(key: string): void {
+    if (this.entry.press(key)) this.sendToParent();
+  }
+
+  protected backspace(): void {
+    this.entry.backspace();
+    this.sendToParent();
+  }
+
+  protected clearAll(): void {
+    this.entry.clear();
+    this.sendToParent();
+  }
+
+  protected save(): void {
+    if (!this.entry.acceptable) return;
+    const result = { action: this.action, value: this.entry.value };
+    if (this.isModal) this.close(result);
+    else this.onEnter.emit(result);
+  }
+
+  protected typeKey(event: KeyboardEvent): void {
+    if (!this.isMeant(event)) return;
+    const { key } = event;
+    if (/^\d$/.test(key)) this.addDigit(key);
+    else if ((key === '.' || key === ',') && this.showDot) this.addDigit('.');
+    else if (key === 'Backspace') this.backspace();
+    else if (key === 'Delete' || key.toLowerCase() === 'c') this.clearAll();
+    else if (key === 'Enter') this.save();
+    else return;
+    event.preventDefault();
+  }
+
+  /** Keys are the keypad's while it is in sight, unless a field or, for Enter, a button has the focus. */
+  private isMeant(event: KeyboardEvent): boolean {
+    if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return false;
+    if (this.layers.covers(this.element) || !this.element.getClientRects().length) return false;
+    const others =
+      event.key === 'Enter' ? 'input, textarea, button:not(.entry), ion-button' : 'input, textarea';
+    return !(event.target instanceof Element && event.target.closest(others));
+  }
+
+  private sendToParent(): void {
+    if (!this.isModal) this.onEnter.emit({ action: this.action, ...this.entry.report, next: false });
+  }
+}

@@ -1,0 +1,64 @@
+import { TestBed } from '@angular/core/testing';
+import { page, userEvent } from 'vitest/browser';
+import { keypads } from '../../pages/kit/kit-samples.ts';
+import { button, outcome, prepareKit, shown, textsOf } from '../kit.fixture.ts';
+import { ModalService } from '../modal/modal.service.ts';
+import type { KeypadReport } from './keypad-params.ts';
+import { KeypadComponent } from './keypad.component.ts';
+
+const open = (mode: string) => outcome(TestBed.inject(ModalService).openKeypadModal(keypads[mode]));
+
+beforeEach(prepareKit);
+
+it('takes 7 and 00 over the initial 5', async () => {
+  const ended = open('Quantity');
+  await expect.element(page.getByRole('dialog', { name: 'Quantity' })).toMatchTextContent('from 1 to 999');
+  for (const key of ['7', '00', 'Enter']) await button(key).click();
+  expect(await ended).toEqual({ result: { action: 'qty', value: '700' } });
+});
+
+it('sells by amount from the hardware keyboard', async () => {
+  const ended = open('By weight');
+  await shown('keypad');
+  await userEvent.keyboard('{Tab}{Tab}{Tab}50{Enter}');
+  expect(await ended).toEqual({ result: { action: 'qty', value: '0.2500' } });
+});
+
+it('stays open on a value out of range, ignores a point that it does not offer, and closes on Escape', async () => {
+  const ended = open('Seat');
+  await shown('keypad');
+  await userEvent.keyboard('1.20{Enter}');
+  await expect.poll(() => textsOf('.has-error .entry')).toEqual(['120']);
+  await userEvent.keyboard('{Escape}');
+  expect(await ended).toEqual({ rejected: undefined });
+});
+
+it('never puts a PIN on the screen', async () => {
+  const ended = open('PIN');
+  await shown('keypad');
+  await userEvent.keyboard('0042');
+  await expect.poll(() => textsOf('.entry')).toEqual(['••••']);
+  await userEvent.keyboard('{Enter}');
+  expect(await ended).toEqual({ result: { action: 'pin', value: '0042' } });
+});
+
+it('reports every key when it is placed in a screen, but not while a dialog covers it', async () => {
+  const fixture = TestBed.createComponent(KeypadComponent);
+  const reports: KeypadReport[] = [];
+  Object.assign(fixture.componentInstance, keypads['Seat']).onEnter.subscribe((report) =>
+    reports.push(report),
+  );
+  fixture.detectChanges();
+
+  const covering = open('Tip');
+  await shown('keypad.dialog');
+  await userEvent.keyboard('9{Enter}');
+  await covering;
+  await userEvent.keyboard('04{Enter}');
+
+  expect(reports).toEqual([
+    { action: 'seat', value: '0', error: true, next: false },
+    { action: 'seat', value: '4', error: false, next: false },
+    { action: 'seat', value: '4' },
+  ]);
+});

@@ -1,0 +1,88 @@
+import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
+import type { BackButtonEvent } from '@ionic/core';
+import { TapGuard } from './tap-guard.ts';
+
+const Z_INDEX = 20000;
+/** That of Ionic's own overlays: before the side menu and the page stack. */
+const BACK_BUTTON_PRIORITY = 100;
+
+/** A dialog or a loader: something that lies over the page and has the user to itself. */
+export interface Layer {
+  element: HTMLElement;
+  /** Stays above all layers that aren't, also later ones. */
+  front?: boolean;
+  /** Takes no input: a loader, or a dialog that is still on its way. */
+  busy?: boolean;
+  /** What Escape and the phone's back button do. */
+  escape?: () => void;
+}
+
+/**
+ * One order for dialogs and loaders: the later lies above the earlier. So a question asked while a
+ * loader is up can be answered, and a loader started by a dialog covers that dialog.
+ */
+@Injectable({ providedIn: 'root' })
+export class Layers {
+  private readonly tapGuard = inject(TapGuard);
+  private layers: Layer[] = [];
+
+  constructor() {
+    const listening = new AbortController();
+    const options = { capture: true, signal: listening.signal };
+    inject(NgZone).runOutsideAngular(() => {
+      addEventListener('keydown', (event) => this.filterKey(event), options);
+      addEventListener('ionBackButton', (event) => this.takeBackButton(event as BackButtonEvent), options);
+    });
+    inject(DestroyRef).onDestroy(() => listening.abort());
+  }
+
+  get top(): Layer | undefined {
+    return this.layers.at(-1);
+  }
+
+  /** Whether a loader or another dialog lies over this element, so that keys aren't meant for it. */
+  covers(element: Element): boolean {
+    return !!this.top && !this.top.element.contains(element);
+  }
+
+  add(layer: Layer): void {
+    this.layers = [...this.layers, layer].sort((a, b) => Number(!!a.front) - Number(!!b.front));
+    this.arrange();
+  }
+
+  remove(layer: Layer): void {
+    this.layers = this.layers.filter((other) => other !== layer);
+    this.arrange();
+  }
+
+  /** To be called when a layer has changed its element. */
+  arrange(): void {
+    const topDialog = this.layers.findLast((layer) => !layer.busy);
+    this.layers.forEach((layer, index) => {
+      const { style, classList } = layer.element;
+      style.setProperty('--layer', String(Z_INDEX + index));
+      classList.add('layer');
+      classList.toggle('covered', !!topDialog && index < this.layers.indexOf(topDialog));
+      // Ionic would hold the focus in the newest dialog, even in one that lies beneath.
+      classList.toggle('ion-disable-focus-trap', classList.contains('covered'));
+    });
+    this.tapGuard.coverLastTap();
+  }
+
+  private filterKey(event: KeyboardEvent): void {
+    const { top } = this;
+    if (!top) return;
+    const typing = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement;
+    const presses = event.key === 'Enter' || (event.key === ' ' && !typing);
+    // A key held down would answer one question after the other.
+    if (event.key === 'Escape' || (presses && (top.busy || event.repeat))) {
+      event.preventDefault();
+      event.stopPropagation();
+      if (event.key === 'Escape' && !event.repeat) top.escape?.();
+    }
+  }
+
+  private takeBackButton(event: BackButtonEvent): void {
+    if (this.top) event.detail.register(BACK_BUTTON_PRIORITY, () => this.top?.escape?.());
+  }
+}

@@ -1,0 +1,99 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import type { ChoiceRow } from '../../core/choice-row.ts';
+import { TextPipe } from '../../core/texts/text.ts';
+import { AlertService } from '../alert/alert.service.ts';
+import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
+import { Dialog } from '../modal/dialog.ts';
+import { ChoiceListComponent } from './choice-list.component.ts';
+import { NewReasonService } from './new-reason.service.ts';
+import type { MultiSelectableParams } from './picker-params.ts';
+
+/** The list picker. `ModalService.pickOne` and `pickMany` open it and know the type of its result. */
+@Component({
+  selector: 'zq-selectable',
+  imports: [ChoiceListComponent, DialogHeaderComponent, IonButton, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'dialog picker' },
+  template: `
+    <header [dialogTitle]="title" (dismiss)="close()"></header>
+    <choice-list
+      [rows]="items"
+      [label]="title"
+      [current]="current"
+      [multi]="canMultiSelect"
+      [secondLine]="withDescription ? 'desc' : undefined"
+      [honoursDisable]="!canMultiSelect && !withDescription"
+      [selectAllText]="canMultiSelect && showSelectAll ? ('tooltip.selectall' | text) : ''"
+      [allSelected]="selectAll"
+      [emptyText]="'delivery_manager.lbl_No_record_found' | text"
+      (choose)="itemClick($event)"
+      (toggleAll)="selectAllItem($event)"
+    />
+    <footer [class.only-for-thumbs]="!canMultiSelect && !voidReasonRemark">
+      <ion-button fill="clear" class="only-for-thumbs" (click)="close()">
+        {{ 'common.lbl31' | text: 'Cancel' }}
+      </ion-button>
+      @if (voidReasonRemark) {
+        <ion-button fill="outline" (click)="addRemark()">{{ 'common.lbl_voidremark' | text }}</ion-button>
+      }
+      @if (canMultiSelect) {
+        <ion-button (click)="saveModal()">{{ saveCaption || ('common.lbl1' | text) }}</ion-button>
+      }
+    </footer>
+  `,
+})
+export class SelectableModalComponent
+  extends Dialog<ChoiceRow | ChoiceRow[]>
+  implements MultiSelectableParams, OnInit
+{
+  data: ChoiceRow[] = [];
+  title = '';
+  canMultiSelect = false;
+  showSelectAll = false;
+  withDescription = false;
+  defaultSelected = false;
+  saveCaption = '';
+  isSelectionMandatoryOnSave = false;
+  voidReasonRemark = false;
+  reasontype?: number;
+
+  protected items: ChoiceRow[] = [];
+  protected current?: ChoiceRow;
+  protected selectAll = false;
+
+  private readonly zqAlert = inject(AlertService);
+  private readonly newReasonService = inject(NewReasonService);
+
+  ngOnInit(): void {
+    this.items = this.data;
+    this.current = this.data.find((row) => row.checked);
+    if (!this.defaultSelected) for (const row of this.data) row.selected = false;
+  }
+
+  protected itemClick(row: ChoiceRow): void {
+    if (!this.canMultiSelect) return this.close(row);
+    row.selected = !row.selected;
+    this.selectAll = this.data.every((other) => other.selected);
+  }
+
+  /** Under a search it acts on what the user sees. */
+  protected selectAllItem(listed: ChoiceRow[]): void {
+    this.selectAll = !this.selectAll;
+    for (const row of listed) row.selected = this.selectAll;
+  }
+
+  protected saveModal(): void {
+    const ticked = this.data.filter((row) => row.selected);
+    if (ticked.length || !this.isSelectionMandatoryOnSave) this.close(ticked);
+    else void this.zqAlert.showAlertMessage('Alert', 'Please select atleast one item.');
+  }
+
+  protected addRemark(): void {
+    this.newReasonService.ask(this.reasontype, (row) => {
+      this.data.push(row);
+      this.items = [...this.data];
+      this.itemClick(row);
+    });
+  }
+}
