@@ -1,0 +1,150 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { tunnel } from '../../core/api/request-body.ts';
+import type { Reply, ServerReply } from '../../core/api/server-reply.ts';
+import { Common } from '../../core/common.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import type { VoidedOrderNotice } from '../../core/guest-message.ts';
+import type { MenuStock } from '../../core/records/master-data.ts';
+import type { Numeric } from '../../core/records/values.ts';
+import { OrderDataFilter } from '../engine/order-data-filter.ts';
+import type { ContactlessData, OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { readOrder } from '../engine/read-order.ts';
+
+/** Orders by their client key. */
+export type OrderMap = Record<string, OrderRecord>;
+export type RegroupOperation = 'SPLIT' | 'MERGE' | 'OTHER';
+
+export interface SavedOrders {
+  saved_orders?: { guestunkid: string; oldguestunkid?: string; foliounkid: Numeric }[];
+}
+
+export interface VoidReply {
+  stockitem?: MenuStock[];
+  /** One entry for each voided order. */
+  notification_data?: (Omit<VoidedOrderNotice, 'orderdata'> & { foliounkid: Numeric })[];
+  contactless?: ContactlessData[];
+}
+
+/** The header's `updated` of an order that a split or merge has used up. */
+export const ABSORBED = -1;
+
+/** The back office's paths for whole orders. Shows nothing and logs nothing; several ids are joined by ",". */
+@Injectable({ providedIn: 'root' })
+export class OrderApiService {
+  private readonly API = inject(ApiService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly common = new Common();
+
+  /** `status` is "success", "orderchanged" or a refusal. */
+  syncOrder(orders: OrderMap): Reply<unknown, { foliounkid: Numeric; stockitem?: MenuStock[] }> {
+    const body = { ...tunnel('order/save', sentForms(orders)), ...this.outlet };
+    return this.internetService.whileReachable((signal) => this.API.doSyncOrder(body, signal));
+  }
+
+  syncMultipleOrder(orders: OrderMap): Reply<unknown, SavedOrders> {
+    return this.API.doSyncOrder(tunnel('order/saveall', sentForms(orders)));
+  }
+
+  saveSpliteMergeTransfer(
+    orders: OrderMap,
+    operation: RegroupOperation = 'OTHER',
+  ): Reply<unknown, SavedOrders> {
+    return this.API.doSyncOrder(tunnel('order/save_splite_merge_transfer', sentForms(orders, operation)));
+  }
+
+  /** One order; `getmultiOrderData` reads several. */
+  async getOrderData(foliounkid: string): Promise<OrderRecord> {
+    const [order] = await this.getmultiOrderData(foliounkid);
+    if (!order) throw { status: 'error', message: 'This order was not found.' };
+    return order;
+  }
+
+  async getmultiOrderData(foliounkid: string): Promise<OrderRecord[]> {
+    const { data } = await this.post<OrderRecord[]>('order/get', { ...this.outlet, foliounkid });
+    return data.map((order) => readOrder(order));
+  }
+
+  voidOrder(
+    foliounkid: string,
+    voidedby: string,
+    reasonunkid = '',
+    voidType: VoidKind,
+  ): Reply<unknown, VoidReply> {
+    const menuitemstockisactive = this.common.menuitemstockisactive();
+    const request = { foliounkid, reasonunkid, voidedby, voidType, ...this.outlet, menuitemstockisactive };
+    return accepted(this.API.doVoidOrder<unknown, VoidReply>(tunnel('order/void', request)));
+  }
+
+  /** What a no-charge account has paid in the day or month up to `enddate`. */
+  getncAccountAmount(
+    ncaccountunkid: string,
+    type: string,
+    enddate: string,
+  ): Reply<unknown, { paymentTotal: Numeric }> {
+    return this.post('cashiering/getNoChargeAccountBalance', {
+      ncaccountunkid,
+      type,
+      enddate,
+      ...this.outlet,
+    });
+  }
+
+  /** Those of the orders that hold payments already. */
+  async getPostedPaymentIds(foliounkids: string): Promise<unknown[]> {
+    return (await this.post<unknown[]>('order/getpostedpayment', { ...this.outlet, foliounkids })).data;
+  }
+
+  async updateTerminalData(terminal: object, path: string): Reply {
+    const reply = await this.API.doPostArray(tunnel(path, terminal));
+    if (reply.status !== 'Success') throw false;
+    return reply;
+  }
+
+  /** `islock` is the text "true" while somebody else holds one of the orders. */
+  checkIsGuestLock(foliounkid: string): Reply<{ islock?: string } | undefined> {
+    return this.read('frontservice/checkisguestlock', { foliounkid });
+  }
+
+  /** Sent and forgotten: a lock that stays behind can be released by a manager. */
+  updateNetlock(foliounkid: string, islock: '0' | '1'): void {
+    this.API.doPost(tunnel('frontservice/updatelockGuest', { foliounkid, islock })).catch(() => undefined);
+  }
+
+  saveOrderCancelReason(entry: { foliounkid: string; description: string; operation: string }): Reply {
+    return this.API.doPost(tunnel('frontservice/frontaudittrail', entry));
+  }
+
+  private get outlet(): { outletunkid: string } {
+    return { outletunkid: this.common.getOutletID() };
+  }
+
+  private post<Data = unknown, Extra = unknown>(path: string, request: object): Reply<Data, Extra> {
+    return accepted(this.read<Data, Extra>(path, request));
+  }
+
+  private read<Data, Extra>(path: string, request: object): Reply<Data, Extra> {
+    return this.internetService.whileReachable((signal) => this.API.doPost(tunnel(path, request), signal));
+  }
+}
+
+/** The reply when it says "success"; any other, also "no session", is thrown. */
+export async function accepted<R extends ServerReply>(request: Promise<R>): Promise<R> {
+  const reply = await request;
+  if (reply.status !== 'success') throw reply;
+  return reply;
+}
+
+function sentForms(orders: OrderMap, operation_name?: RegroupOperation): object {
+  const manageordno = Common.manageCentralizeOrder();
+  const entries = Object.entries(orders).map(([key, order]) => {
+    const absorbed = operation_name && order.guestdata.updated === ABSORBED;
+    const sent = OrderDataFilter.filterOrderData(absorbed ? headerOnly(order) : order);
+    return [key, { ...sent, guestdata: { ...sent.guestdata, manageordno, operation_name } }] as const;
+  });
+  return Object.fromEntries(entries);
+}
+
+function headerOnly({ guestdata, trandata, menuitemstockisactive }: OrderRecord): OrderRecord {
+  return { guestdata, orderdata: [], trandata, menuitemstockisactive } as Partial<OrderRecord> as OrderRecord;
+}

@@ -1,0 +1,102 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import type { DiscountDefinition } from '../../core/records/master-data.ts';
+import { isOn } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { discountSummary } from './discount-summary.ts';
+import {
+  checkProcessDiscount,
+  type DiscountableLine,
+  type DiscountMode,
+  openValueLimit,
+  type ScannedLine,
+} from './discount.rules.ts';
+
+/** What applying a discount rejects with. The user has been told already where there is something to tell. */
+export interface DiscountRefusal {
+  status: 'error';
+  message: string;
+}
+
+export function refusal(message: string): DiscountRefusal {
+  return { status: 'error', message };
+}
+
+/** What the user is asked on the way to an item discount. Each question rejects when it is cancelled. */
+@Injectable({ providedIn: 'root' })
+export class DiscountQuestions {
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly common = new Common();
+
+  /** A copy of the chosen discount, an open one with its typed `value`. `single`: the line, if it is only one. */
+  async selectDiscountAndProceed(
+    offered: DiscountDefinition[],
+    single?: DiscountableLine,
+  ): Promise<DiscountDefinition> {
+    const data = offered.map((discount) => ({
+      id: discount.discountunkid,
+      value: discount.discount_name,
+      discount,
+    }));
+    const picked = await unlessDismissed(this.modalCtrl.pickOne({ title: text('order.lbl8'), data }));
+    if (!picked) throw refusal('closed discount list without selecting any discount');
+    const { discount } = picked;
+    if (!isOn(discount.opendiscount)) return { ...discount };
+
+    const entered = await unlessDismissed(
+      this.modalCtrl.openKeypadModal({
+        title: text('discount.lbl7'),
+        action: 'discount',
+        min: 0,
+        max: openValueLimit(discount, single),
+        initVal: 1,
+        showDot: true,
+      }),
+    );
+    if (!entered) throw refusal('closed open discount keypad without entering the value');
+    return { ...discount, value: entered.value };
+  }
+
+  /** Asks only when some line can't simply take the discount. */
+  async chooseMode(scanned: readonly ScannedLine[]): Promise<DiscountMode> {
+    if (scanned.every((line) => line.isDiscountApplicable)) return 'ONAPPLICABLE';
+    const changesAny = (mode: DiscountMode) => scanned.some((line) => checkProcessDiscount(line, mode));
+    const answer = await unlessDismissed(
+      this.zqAlert.askConfirmation({
+        title: text('order.lbl_discount_summary'),
+        message: discountSummary(scanned, !!this.common.getUserSetting().showitemname),
+        primaryButton: changesAny('ONAPPLICABLE') ? 'Apply' : '',
+        secondaryButton: changesAny('REMOVEALLANDAPPLY') ? 'Overwrite' : '',
+      }),
+    );
+    if (!answer?.action) throw refusal('Cancelled application after viewing summary');
+    return answer.data === 'SECONDARY' ? 'REMOVEALLANDAPPLY' : 'ONAPPLICABLE';
+  }
+
+  /** Empty for a discount that needs no remark. */
+  async askDiscountRemark(discount: Pick<DiscountDefinition, 'isremarkable'>): Promise<string> {
+    if (!isOn(discount.isremarkable)) return '';
+    let remark = '';
+    const save = ({ disRemark }: Record<string, string>) => {
+      remark = disRemark.trim();
+      if (!remark)
+        void this.zqAlert.showAlertMessage(
+          text('discount.lbl_warning'),
+          text('discount.lbl_mandatoryremark'),
+        );
+      return !!remark;
+    };
+    await this.zqAlert.awaitPrompt(
+      text('discount.lbl_remark'),
+      '',
+      [{ name: 'disRemark', placeholder: text('discount.lbl_discountremark') }],
+      [{ text: 'Cancel' }, { text: 'Save', handler: save }],
+    );
+    if (!remark) throw refusal("didn't enter remark and closed popup");
+    return remark;
+  }
+}

@@ -1,0 +1,120 @@
+import { inject, Injectable } from '@angular/core';
+import { type Flag, type Id, isOn } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { isLive } from '../engine/line-facts.ts';
+import type { ItemDiscountLine, OrderDiscountLine } from '../engine/order-record.ts';
+import { chargeTaxesAgain, recalculate, voidDiscount } from './discount-entries.ts';
+import {
+  checkDiscountExist,
+  type DiscountableLine,
+  followingModifiers,
+  ownTarget,
+} from './discount.rules.ts';
+
+interface DiscountChoice {
+  id: Id;
+  value: string;
+  istaxexempted?: Flag;
+}
+
+/** Takes discounts off lines and off the order. */
+@Injectable({ providedIn: 'root' })
+export class DiscountVoids {
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+
+  async voidItemDiscount(
+    line: DiscountableLine,
+    entry: ItemDiscountLine,
+    parentQuantity: number,
+  ): Promise<true> {
+    if (!(await this.confirmVoid(text('order.lbl_void_item_discount')))) throw false;
+    const restoreTaxes = await this.askConfirmationForRemoveTaxExempt(isOn(entry.istaxexempted));
+    proceedforVoidDiscount(line, entry.discountunkid, restoreTaxes, parentQuantity);
+    return true;
+  }
+
+  async voidBulkItemDiscount(lines: readonly DiscountableLine[]): Promise<boolean> {
+    const data = getDiscountfromItems(lines);
+    if (data.length === 0) {
+      void this.zqAlert.showAlertMessage(
+        text('common.lbl_notcontinue'),
+        text('order.lbl_discount_not_found'),
+      );
+      throw false;
+    }
+    const title = text('order.lbl8');
+    const chosen = await this.modalCtrl.pickMany({
+      title,
+      data,
+      showSelectAll: true,
+      saveCaption: text('order.lbl48'),
+    });
+    if (chosen.length === 0 || !(await this.confirmVoid(text('order.lbl_void_item_discount')))) return false;
+    const restoreTaxes = await this.askConfirmationForRemoveTaxExempt(
+      chosen.some((row) => isOn(row.istaxexempted)),
+    );
+    for (const line of lines) {
+      const entries = line.discount.filter((entry) => chosen.some(({ id }) => id === entry.discountunkid));
+      for (const { discountunkid } of entries) proceedforVoidDiscount(line, discountunkid, restoreTaxes);
+    }
+    return true;
+  }
+
+  async voidOrderDiscount(
+    entries: OrderDiscountLine[],
+    entry: OrderDiscountLine,
+  ): Promise<OrderDiscountLine[]> {
+    if (!(await this.confirmVoid(text('order.lbl_void_order_discount')))) throw undefined;
+    voidDiscount(entries, entry);
+    return entries;
+  }
+
+  private confirmVoid(title: string): Promise<boolean> {
+    const message = text('order.lbl_void_discount_msg');
+    return this.zqAlert.askConfirmation({ title, message, primaryButton: text('order.lbl48'), danger: true });
+  }
+
+  /** Whether the taxes that the discount had exempted are to be charged again. */
+  private async askConfirmationForRemoveTaxExempt(ask: boolean): Promise<boolean> {
+    if (!ask) return false;
+    const question = this.zqAlert.askConfirmation({
+      title: text('order.lbl_taxExempted'),
+      message: text('order.lbl_taxExemptedMsg'),
+      primaryButton: text('common.lbl63'),
+      cancelButton: text('common.lbl64'),
+    });
+    return !!(await unlessDismissed(question));
+  }
+}
+
+/** Each live discount of the lines once. */
+function getDiscountfromItems(lines: readonly DiscountableLine[]): DiscountChoice[] {
+  const choices = new Map<Id, DiscountChoice>();
+  for (const { discountunkid: id, discount_name, istaxexempted } of lines.flatMap((line) =>
+    line.discount.filter(isLive),
+  )) {
+    if (!choices.has(id)) choices.set(id, { id, value: discount_name, istaxexempted });
+  }
+  return [...choices.values()];
+}
+
+/** Off the line, and off the modifiers that follow it. */
+function proceedforVoidDiscount(
+  line: DiscountableLine,
+  id: Id,
+  restoreTaxes: boolean,
+  parentQuantity = 0,
+): void {
+  if (!checkDiscountExist(line.discount, id)) return;
+  for (const target of [ownTarget(line, parentQuantity), ...followingModifiers(line)]) {
+    const entry = checkDiscountExist(target.line.discount, id);
+    if (!entry) continue;
+    voidDiscount(target.line.discount, entry);
+    recalculate(target);
+    if (restoreTaxes && isOn(entry.istaxexempted)) chargeTaxesAgain(target);
+  }
+}

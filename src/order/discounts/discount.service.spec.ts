@@ -1,0 +1,204 @@
+import { TestBed } from '@angular/core/testing';
+import { Common } from '../../core/common.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import type { OrderItemLine } from '../engine/order-record.ts';
+import {
+  answer,
+  approveAsManager,
+  buttonsOf,
+  dialogWith,
+  OrderScreen,
+  press,
+  typeInto,
+} from '../items/taking-order.fixture.ts';
+import { DiscountService } from './discount.service.ts';
+
+const discounts = () => TestBed.inject(DiscountService);
+const pick = (name: string) => answer('Staff 30%', name);
+const totals = (lines: OrderItemLine[]) => lines.map((line) => line.totalprice);
+
+/** Runs the application of a discount beside what the user does in its dialogs; gives its refusal, if any. */
+async function give(
+  lines: OrderItemLine | OrderItemLine[],
+  ...steps: (() => Promise<unknown>)[]
+): Promise<unknown> {
+  const applied = Array.isArray(lines)
+    ? discounts().applyBulkItemDiscount(lines, 'TAKEAWAY')
+    : discounts().applyItemDiscount(lines, 'TAKEAWAY');
+  const refusal = applied.then(
+    () => undefined,
+    (reason: unknown) => reason ?? 'refused',
+  );
+  for (const step of steps) await step();
+  return refusal;
+}
+
+async function remark(words: string): Promise<void> {
+  await typeInto(await dialogWith('Remark'), 'disRemark', words);
+  await answer('Remark', 'Save');
+}
+
+describe('item discounts', () => {
+  it('spreads an amount over the lines by their worth, and refuses more than they are worth', async () => {
+    const screen = await OrderScreen.open();
+    const lines = [await screen.addOpenItem('A', 20), await screen.addOpenItem('B', 20, 2)];
+    await give(lines, () => pick('Shared 6 off'));
+    expect(totals(lines)).toEqual([18, 36]);
+
+    const cheap = [await screen.addOpenItem('C', 2), await screen.addOpenItem('D', 3)];
+    expect(
+      await give(
+        cheap,
+        () => pick('Shared 6 off'),
+        () => answer('more than the total', 'OK'),
+      ),
+    ).toBe('refused');
+    expect(totals(cheap)).toEqual([2, 3]);
+  });
+
+  it('names the lines that are left out, as text, and discounts the rest', async () => {
+    const screen = await OrderScreen.open();
+    await screen.addOpenItem('<img src=x>', 10);
+    await screen.tap('205');
+    await give(
+      screen.lines,
+      () => pick('Food 15%'),
+      () => answer('not for their category.<img src=x>', 'Apply'),
+    );
+    expect(screen.lines.map((line) => line.discount.length)).toEqual([0, 1]);
+  });
+
+  it('applies to the lines without the discount, or overwrites it on those with it', async () => {
+    const screen = await OrderScreen.open();
+    await give([await screen.addOpenItem('A', 100)], () => pick('Staff 30%'));
+    screen.save();
+    await screen.addOpenItem('B', 200);
+    const entries = () =>
+      screen.lines.map((line) => line.discount.map((entry) => `${entry.void} ${entry.updated}`));
+    const summary = (button: string) =>
+      give(
+        screen.lines,
+        () => pick('Staff 30%'),
+        () => answer('Discount summary', button),
+      );
+
+    expect(await summary('Cancel')).toEqual({
+      status: 'error',
+      message: 'Cancelled application after viewing summary',
+    });
+    await summary('Overwrite');
+    expect(entries()).toEqual([['1 -1', '0 1'], []]);
+    await summary('Apply');
+    expect(entries()).toEqual([['1 -1', '0 1'], ['0 1']]);
+    expect(totals(screen.lines)).toEqual([70, 140]);
+  });
+
+  it('replaces an unsaved open discount by a newly typed one', async () => {
+    const screen = await OrderScreen.open();
+    const line = await screen.addOpenItem('A', 100);
+    const open = (...keys: string[]) => [
+      () => pick('Item open percent'),
+      () => answer('Discount value', ...keys, 'Enter'),
+    ];
+    await give(line, ...open('5'));
+    await give(line, ...open('2', '0'), async () => {
+      expect([...buttonsOf(await dialogWith('Discount summary')).keys()]).toEqual(['Cancel', 'Overwrite']);
+      await answer('Discount summary', 'Overwrite');
+    });
+    expect(line).toMatchObject({ totalprice: 80, discount: [{ discountvalue: 20 }] });
+  });
+
+  it('insists on a remark, reaches the modifiers, and gives their taxes back when voided', async () => {
+    const screen = await OrderScreen.open();
+    await screen.tap('301', 3);
+    const [burger] = screen.lines;
+    const toppings = screen.items.getModifierGroup(burger)[0].id;
+    const bacon = screen.items.getModifierItem(toppings, burger)[1];
+    burger.modifier.push(screen.items.getPreparedModifierItem(toppings, bacon, burger));
+    const amounts = () => [burger.totalprice, burger.modifier[0].totalmodprice];
+    const before = amounts();
+
+    const cancelled = await give(
+      burger,
+      () => pick('On the house'),
+      () => answer('Remark', 'Cancel'),
+    );
+    expect(cancelled).toMatchObject({ message: "didn't enter remark and closed popup" });
+    await give(
+      burger,
+      () => pick('On the house'),
+      async () => press(await dialogWith('Remark'), 'Save'),
+      () => answer('needs a remark', 'OK'),
+      () => remark('Birthday'),
+    );
+    expect(amounts()).toEqual([0, 0]);
+    expect(burger.modifier[0].discount).toMatchObject([{ remark: 'Birthday', discountamount: 6 }]);
+
+    const yes = answer('Void this discount?', 'Void').then(() => answer('Charge them again?', 'Yes'));
+    await Promise.all([discounts().voidItemDiscount(burger, burger.discount[0]), yes]);
+    expect(amounts()).toEqual(before);
+    expect(burger.modifier[0].discount).toEqual([]);
+  });
+
+  it('takes a manager for a user without the right, and notes who allowed it', async () => {
+    const screen = await OrderScreen.open('cashier');
+    const line = await screen.addOpenItem('A', 100);
+    expect(await give(line, () => answer('Manager approval', 'Cancel'))).toMatchObject({ status: 'error' });
+    await give(line, approveAsManager, () => pick('Item 10%'));
+    expect(line.totalprice).toBe(90);
+    expect(line.discount[0].userunkid).not.toBe(new Common().getUserID());
+  });
+
+  it('refuses a line that is not discountable', async () => {
+    const screen = await OrderScreen.open();
+    await screen.tap('NODISCOUNT');
+    const refusal = await give(screen.lines[0], () => answer('can be discounted', 'OK'));
+    expect(refusal).toMatchObject({ message: 'selected items are not discountable' });
+  });
+
+  it('voids a shared discount on all lines at once: a new entry goes, a saved one stays marked', async () => {
+    const screen = await OrderScreen.open();
+    await give([await screen.addOpenItem('A', 100)], () => pick('Staff 30%'));
+    screen.save();
+    await give([await screen.addOpenItem('B', 200)], () => pick('Staff 30%'));
+    const voided = discounts().voidBulkItemDiscount(screen.lines);
+    const picker = await dialogWith('Staff 30%');
+    expect(picker.querySelectorAll('[role=option]')).toHaveLength(1);
+    await answer('Staff 30%', 'Staff 30%', 'Void');
+    await answer('Void this discount?', 'Void');
+    expect(await voided).toBe(true);
+    expect(screen.lines).toMatchObject([
+      { totalprice: 100, discount: [{ void: 1, updated: -1 }] },
+      { totalprice: 200, discount: [] },
+    ]);
+  });
+});
+
+describe('order discounts', () => {
+  it('gives 10 % of 250, refuses 300, and voids only on a yes', async () => {
+    const screen = await OrderScreen.open();
+    const { order } = screen;
+    await screen.addOpenItem('A', 250);
+    const named = (name: string) =>
+      Object.values(TestBed.inject(StorageService).read('APP_discount')!).find(
+        (row) => row.discount_name === name,
+      )!;
+
+    await expect(
+      discounts().applyOrderDiscount({ ...named('Open amount'), discountvalue: 300 }, order),
+    ).rejects.toBeUndefined();
+    await answer('more than the total', 'OK');
+    await discounts().applyOrderDiscount({ ...named('Bill 5% after tax'), discountvalue: 10 }, order);
+    expect(order.discountdata).toMatchObject([{ discountamount: 25 }]);
+
+    const takeOff = (button: string) =>
+      Promise.allSettled([
+        discounts().voidOrderDiscount(order.discountdata, order.discountdata[0]),
+        answer('Void this', button),
+      ]);
+    expect((await takeOff('Cancel'))[0].status).toBe('rejected');
+    expect(order.discountdata).toHaveLength(1);
+    await takeOff('Void');
+    expect(order.discountdata).toEqual([]);
+  });
+});

@@ -1,0 +1,173 @@
+import { TestBed } from '@angular/core/testing';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import type { OrderItemLine } from '../engine/order-record.ts';
+import type { ItemWizardResult } from './item-dialogs.ts';
+import { answer, buttonsOf, dialogWith, OrderScreen } from './taking-order.fixture.ts';
+
+const summary = (lines: OrderItemLine[]) =>
+  lines.map((line) => `${line.itemorderid} ${line.quantity} ${line.product_name}`);
+
+describe('adding items', () => {
+  it('counts every rapid tap, in order, and never repeats a position id', async () => {
+    const screen = await OrderScreen.open('waiter');
+    const punched = vi.fn();
+    TestBed.inject(EventBus).subscribe('item:punchedItem', punched);
+    await Promise.all(['101', '102', '101', '103', '101'].map((sku) => screen.tap(sku)));
+    screen.lines.splice(1, 1);
+    await screen.tap('121');
+    expect(summary(screen.lines)).toEqual([
+      'ITMNO_1001 3 Garlic bread',
+      'ITMNO_1003 1 Padrón peppers',
+      'ITMNO_1004 1 Tomato soup',
+    ]);
+    expect(screen.lines[0]).toMatchObject({
+      totalprice: 15.147,
+      waiterunkid: screen.order.guestdata.waiterunkid,
+    });
+    expect(punched).toHaveBeenCalledTimes(6);
+  });
+
+  it('lets taps wait behind a question, and goes on after a dialog has failed', async () => {
+    const screen = await OrderScreen.open();
+    let finish!: (result: ItemWizardResult) => void;
+    screen.dialogs.openItemWizard
+      .mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
+      .mockRejectedValueOnce(new Error('not loaded'))
+      .mockResolvedValueOnce({ action: 'punched' });
+    const taps = Promise.allSettled(
+      ['WEIGHT', 'OPENPRICE', 'OPENPRICE', '101'].map((sku) => screen.tap(sku)),
+    );
+    expect(screen.lines).toEqual([]);
+    finish({ action: 'punched', data: { quantity: '0.35', price: '', product_name: '', seat: '2' } });
+    expect((await taps).map((tap) => tap.status)).toEqual([
+      'fulfilled',
+      'rejected',
+      'fulfilled',
+      'fulfilled',
+    ]);
+    expect(summary(screen.lines)).toEqual([
+      'ITMNO_1001 0.35 Salad bar, by the kilo',
+      'ITMNO_1002 1 Garlic bread',
+    ]);
+    expect(screen.lines[0]).toMatchObject({ price: 18, pax: 2 });
+  });
+
+  it('refuses the thousandth', async () => {
+    const screen = await OrderScreen.open();
+    await screen.tap('101', 999);
+    const before = structuredClone(screen.lines);
+    await screen.tap('101');
+    await answer('at most 999', 'OK');
+    expect(await screen.act('add')).toBeUndefined();
+    await answer('at most 999', 'OK');
+    expect(screen.lines).toEqual(before);
+  });
+
+  it.each([
+    ['FROZEN', 'No catch today', 0],
+    ['706', 'Plum tart Out of stock', 0],
+    ['LAST3', 'Braised short rib Out of stock', 3],
+  ])('%s takes a right and a yes', async (sku, words, free) => {
+    const screen = await OrderScreen.open('manager');
+    const ordered = () => screen.lines[0]?.quantity ?? 0;
+    await screen.tap(sku, free);
+    await Promise.all([screen.tap(sku), answer(words, 'Cancel')]);
+    expect(ordered()).toBe(free);
+    await Promise.all([screen.tap(sku), answer(words, 'Yes')]);
+    expect(ordered()).toBe(free + 1);
+
+    const storage = TestBed.inject(StorageService);
+    storage.add('userSetting', { ...storage.read('userSetting')!, privilege: '{}' });
+    await screen.tap(sku);
+    expect([...buttonsOf(await dialogWith(words)).keys()]).toEqual(['OK']);
+    expect(ordered()).toBe(free + 1);
+  });
+
+  it('shows a freeze reason as text, and ignores stock where it is not counted', async () => {
+    const screen = await OrderScreen.open('waiter');
+    const storage = TestBed.inject(StorageService);
+    const unkid = screen.product('101').productunkid;
+    storage.add('APP_freezeitem', [{ product_type: 'ITEM', unkid, freeze_reason: '<img src=x>' }]);
+    await screen.tap('101');
+    await answer('<img src=x>', 'OK');
+    storage.add('selectedTerminal', { ...storage.read('selectedTerminal')!, menuiteminventoryisactive: '0' });
+    await screen.tap('706');
+    expect(summary(screen.lines)).toEqual(['ITMNO_1001 1 Plum tart']);
+  });
+
+  it('asks about an item that is out of hours, and about its own sub-group rather than the one shown', async () => {
+    const screen = await OrderScreen.open();
+    await Promise.all([screen.tap('MORNING'), answer('Active Time of this Item is Over', 'Yes')]);
+    await Promise.all([screen.tap('611'), answer('active time of subgroup is over', 'Cancel')]);
+    expect(summary(screen.lines)).toEqual(['ITMNO_1001 1 Full breakfast']);
+  });
+
+  it('orders the member that was picked from an item group', async () => {
+    const screen = await OrderScreen.open();
+    screen.dialogs.openItemGroup
+      .mockRejectedValueOnce('')
+      .mockImplementationOnce(({ data }) => Promise.resolve(data[2]));
+    await screen.tap('GROUP3', 2);
+    expect(screen.lines).toMatchObject([{ product_name: 'Margherita, large', price: 13, quantity: 1 }]);
+  });
+
+  it('takes forced modifiers from their dialog, at a typed price where that is open', async () => {
+    const screen = await OrderScreen.open();
+    const { items } = screen;
+    screen.dialogs.openModifiers
+      .mockResolvedValueOnce({ action: 'close', data: [] })
+      .mockImplementationOnce(({ parentItem }) => {
+        const group = items.getModifierGroup(parentItem).find((entry) => entry.isforcemodifier === '1')!;
+        const mash = items.getModifierItem(group.id, parentItem).at(-1)!;
+        return Promise.resolve({
+          action: 'save',
+          data: [items.getPreparedModifierItem(group.id, mash, parentItem)],
+        });
+      });
+    await screen.tap('FORCED', 2);
+    expect(screen.lines).toMatchObject([
+      { quantity: 1, modifier: [{ product_name: 'Truffle mash', totalmodprice: 2.805 }] },
+    ]);
+
+    const toppings = items
+      .getModifierGroup(screen.product('301'))
+      .find((group) => group.value === 'Toppings')!;
+    const request = items.getModifierItem(toppings.id, {}).at(-1)!;
+    const [price] = await Promise.all([items.getModifierPrice(request), answer('Enter Price', '4', 'Enter')]);
+    expect(price).toBe('4');
+    expect(await items.getModifierPrice({ ...request, price: 3, applyrateonsale: '0' })).toBe(0);
+  });
+
+  it('gives a set menu its parts, also when its tile was never shown', async () => {
+    const screen = await OrderScreen.open();
+    await screen.tap('226', 2);
+    expect(screen.lines).toHaveLength(1);
+    expect(screen.lines[0].modifier).toMatchObject([
+      { moditemorderid: 'ITMNO_1001', product_name: 'Soup of the day', price: 0 },
+      { moditemorderid: 'ITMNO_1002', product_name: 'Bread basket' },
+    ]);
+  });
+
+  it('charges nothing in a no-charge order where the outlet says so, and leaves the menu its price', async () => {
+    const screen = await OrderScreen.open('manager', OrderTypeCode.NoCharge);
+    const storage = TestBed.inject(StorageService);
+    const terminal = structuredClone(storage.read('selectedTerminal')!);
+    terminal.outletconfig.nocharge!.isitempricezero = '1';
+    storage.add('selectedTerminal', terminal);
+    await screen.tap('101');
+    expect(screen.lines).toMatchObject([{ price: 0, totalprice: 0, taxgroupunkid: null, tax: [] }]);
+    expect(screen.product('101').price).toBe('4.5000');
+  });
+
+  it('publishes a reward instead of adding it', async () => {
+    const screen = await OrderScreen.open();
+    const prepared = vi.fn<(line: OrderItemLine) => void>();
+    TestBed.inject(EventBus).subscribe('item:loyaltyItemAdded', prepared);
+    await screen.items.addItem({ ...screen.product('101'), isLoyalty: true, quantity: 2 });
+    await screen.tap('101');
+    screen.items.processLoyaltyItem(prepared.mock.calls[0][0]);
+    expect(summary(screen.lines)).toEqual(['ITMNO_1001 1 Garlic bread', 'ITMNO_1002 2 Garlic bread']);
+  });
+});

@@ -1,0 +1,173 @@
+import { Common } from '../../core/common.ts';
+import { VoidKind } from '../engine/order-record.ts';
+import { answer, approveAsManager, OrderScreen } from './taking-order.fixture.ts';
+
+/** Five tote bags at 12, untaxed, saved. */
+async function savedFive(user = 'waiter'): Promise<OrderScreen> {
+  const screen = await OrderScreen.open(user);
+  await screen.tap('953', 5);
+  screen.save();
+  return screen;
+}
+
+async function giveReason(kind = 'Void'): Promise<void> {
+  await answer('Void or wastage', kind);
+  await answer('Select Reason', 'Dropped');
+}
+
+async function typeQuantity(
+  screen: OrderScreen,
+  quantity: string,
+  then?: () => Promise<void>,
+): Promise<void> {
+  await Promise.all([
+    screen.act('askquantity'),
+    answer('Quantity', ...quantity.split(''), 'Enter').then(then),
+  ]);
+}
+
+/** Quantity, total and void kind of each line. */
+const state = ({ lines }: OrderScreen) => lines.map((line) => [line.quantity, line.totalprice, line.void]);
+
+describe('changing lines', () => {
+  it('asks once for a partial void, and keeps the voided part priced as it grows and shrinks', async () => {
+    const screen = await savedFive();
+    await typeQuantity(screen, '3', () => giveReason('Wastage'));
+    expect(state(screen)).toEqual([
+      [3, 36, 0],
+      [2, 24, 3],
+    ]);
+    expect(screen.lines[1]).toMatchObject({
+      addFlag: -1,
+      updated: -1,
+      voiduserunkid: new Common().getUserID(),
+    });
+    expect(screen.lines[1].foliodetailunkid).toBeUndefined();
+
+    await screen.act('remove');
+    expect(state(screen)).toEqual([
+      [2, 24, 0],
+      [3, 36, 3],
+    ]);
+    await screen.act('add');
+    await screen.tap('953');
+    expect(state(screen)).toEqual([
+      [4, 48, 0],
+      [1, 12, 3],
+    ]);
+    await typeQuantity(screen, '7');
+    expect(state(screen)).toEqual([[7, 84, 0]]);
+  });
+
+  it('voids only what goes below the saved quantity', async () => {
+    const screen = await savedFive();
+    await typeQuantity(screen, '7');
+    await typeQuantity(screen, '5');
+    expect(state(screen)).toEqual([[5, 60, 0]]);
+    await typeQuantity(screen, '7');
+    await typeQuantity(screen, '3', giveReason);
+    expect(state(screen)).toEqual([
+      [3, 36, 0],
+      [2, 24, 1],
+    ]);
+  });
+
+  it('voids the whole line with the kind and reason of its voided part', async () => {
+    const screen = await savedFive();
+    await Promise.all([screen.act('remove'), giveReason('Wastage')]);
+    const { reason } = screen.lines[1];
+    expect(await screen.act('voiditem')).toMatchObject({ action: 'void', hasChanges: true });
+    expect(screen.lines).toMatchObject([
+      { quantity: 5, totalprice: 60, void: VoidKind.wastageItem, reason, updated: -1 },
+    ]);
+  });
+
+  it('voids the whole line also after a partial void was saved, and ordering it again leaves that void alone', async () => {
+    const screen = await savedFive();
+    await Promise.all([screen.act('remove'), giveReason()]);
+    screen.save();
+    await Promise.all([screen.act('voiditem'), giveReason()]);
+    await screen.tap('953', 2);
+    await screen.act('add', screen.lines[2]);
+    expect(state(screen)).toEqual([
+      [4, 48, 1],
+      [1, 12, 1],
+      [3, 36, 0],
+    ]);
+  });
+
+  it('takes a manager for a user without the right, and changes nothing when anyone gives up', async () => {
+    const screen = await savedFive('cashier');
+    const before = structuredClone(screen.lines);
+    const cancels = [
+      () => answer('Manager approval', 'Cancel'),
+      () => approveAsManager().then(() => answer('Void or wastage', 'Cancel')),
+      () =>
+        approveAsManager()
+          .then(() => answer('Void or wastage', 'Void'))
+          .then(() => answer('Select Reason', 'Close')),
+    ];
+    for (const cancel of cancels)
+      expect((await Promise.all([screen.act('remove'), cancel()]))[0]).toBeUndefined();
+    expect(screen.lines).toEqual(before);
+
+    await Promise.all([screen.act('voiditem'), approveAsManager().then(() => giveReason())]);
+    expect(screen.lines[0].void).toBe(VoidKind.voidItem);
+    expect(screen.lines[0].voiduserunkid).toMatch(/\d/);
+    expect(screen.lines[0].voiduserunkid).not.toBe(new Common().getUserID());
+  });
+
+  it('lowers an unsaved weight of 1 instead of voiding it, and voids it rather than going below 0', async () => {
+    const screen = await OrderScreen.open('cashier');
+    screen.dialogs.openItemWizard.mockResolvedValue({ action: 'punched', data: { quantity: '1' } });
+    await screen.tap('WEIGHT');
+    await typeQuantity(screen, '0.3');
+    expect(screen.lines).toMatchObject([{ quantity: 0.3, void: 0 }]);
+    await screen.act('remove');
+    expect(screen.lines).toMatchObject([{ quantity: 0.3, void: 1, reason: '' }]);
+  });
+
+  it('voids a modifier freely until it is saved', async () => {
+    const screen = await OrderScreen.open('waiter');
+    await screen.tap('226');
+    const voidPart = (index: number) => {
+      const [product] = screen.lines;
+      const item = product.modifier[index];
+      return screen.items.validateVoiditem({
+        index,
+        item,
+        originalItem: structuredClone(item),
+        other_data: {},
+        original_other_data: {},
+        itemPrivileges: new Common().itemPrivileges(item, 'TAKEAWAY', 2),
+        modalData: { product },
+      });
+    };
+    await voidPart(0);
+    screen.save();
+    await Promise.all([voidPart(1), giveReason('Wastage')]);
+    expect(screen.lines).toMatchObject([{ void: 0, modifier: [{ void: 1 }, { void: 3, updated: -1 }] }]);
+  });
+
+  it('shows the name of the line as text', async () => {
+    const screen = await OrderScreen.open();
+    await screen.addOpenItem('<img src=x>', 5);
+    screen.save();
+    await Promise.all([screen.act('voiditem'), answer('<img src=x>', 'Cancel')]);
+  });
+
+  it('holds the new lines of a course and fires all of them', async () => {
+    const screen = await OrderScreen.open();
+    await screen.tap('205', 2);
+    screen.save();
+    await Promise.all([screen.tap('212'), screen.tap('101')]);
+    const marks = () =>
+      screen.lines.map((line) => [line.hold, line.holdcourse, line.difference, line.updated].join(' '));
+    screen.items.doHoldCourse(screen.lines[0].courseunkid, 1);
+    expect(marks()).toEqual(['0 0 0 1', '1 1 0 0', '0 0 0 0']);
+    screen.items.doHoldCourse(screen.lines[0].courseunkid, 0, false);
+    expect(marks()[1]).toBe('1 0 0 0');
+    screen.items.doHoldCourse(screen.lines[0].courseunkid, 0);
+    expect(marks()).toEqual(['0 0 2 1', '0 0 1 0', '0 0 0 0']);
+  });
+});

@@ -1,0 +1,131 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { type Id, sameId } from '../../core/records/values.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { round4 } from '../engine/amounts.ts';
+import { OrderItemModel } from '../engine/order-item-model.ts';
+import type { Bit, ModifierLine, OrderItemLine } from '../engine/order-record.ts';
+import { storedMaster } from '../stored-master.ts';
+import { CurrentOrder } from './current-order.ts';
+import { isSoldByWeight } from './item-order-rules.ts';
+import { hasLine, type LineActionContext, type LineChangeResult } from './line-action.ts';
+import { isUnsaved, LineVoids, pendingVoidOf } from './line-voids.ts';
+import { LineState, MAX_QUANTITY, shortOfStock } from './line.rules.ts';
+import { PendingVoids } from './pending-voids.ts';
+import { ProductAvailability } from './product-availability.ts';
+
+const SMALLEST_WEIGHT = 0.0001;
+
+/** Quantity, void and hold of the lines on the order. A refused or cancelled change resolves with undefined. */
+@Injectable({ providedIn: 'root' })
+export class LineChanges {
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly current = inject(CurrentOrder);
+  private readonly availability = inject(ProductAvailability);
+  private readonly voids = inject(LineVoids);
+  private readonly pendingVoids = inject(PendingVoids);
+  private readonly common = new Common();
+  private readonly itemModel = new OrderItemModel(storedMaster);
+
+  validateQuntity(context: LineActionContext): Promise<LineChangeResult | undefined> {
+    return this.updateQuantity(context, 1);
+  }
+
+  async askQuntity(context: LineActionContext): Promise<LineChangeResult | undefined> {
+    if (!context.itemPrivileges.canEditQty) {
+      return void this.zqAlert.showAlertMessage('Warning', "You don't have permission.");
+    }
+    const { item } = context;
+    const soldByWeight = isSoldByWeight(item);
+    const entered = await unlessDismissed(
+      this.modalCtrl.openKeypadModal({
+        title: 'Quantity',
+        action: 'qty',
+        min: soldByWeight ? SMALLEST_WEIGHT : 1,
+        max: MAX_QUANTITY,
+        initVal: item.quantity,
+        showDot: soldByWeight,
+        soldByWeight,
+        actualPrice: item.price,
+      }),
+    );
+    const change = entered ? round4(Number(entered.value) - item.quantity) : 0;
+    if (change === 0) return undefined;
+    context.action = change > 0 ? 'add' : 'remove';
+    return this.updateQuantity(context, Math.abs(change));
+  }
+
+  async validateVoiditem<Line extends OrderItemLine | ModifierLine>(
+    context: LineActionContext<Line>,
+  ): Promise<LineChangeResult<Line> | undefined> {
+    return (await this.voids.voidLine(context)) ? this.prepareResponse(context, true) : undefined;
+  }
+
+  prepareResponse<Line extends OrderItemLine | ModifierLine>(
+    { item, originalItem, index, other_data }: LineActionContext<Line>,
+    isVoid = false,
+  ): LineChangeResult<Line> {
+    const hasChanges = JSON.stringify(item) !== JSON.stringify(originalItem);
+    if (hasChanges) {
+      this.itemModel.updateItemFlag(item);
+      if (hasLine(other_data)) this.itemModel.updateItemFlag(other_data);
+    }
+    return { hasChanges, action: isVoid ? 'void' : '', item, index, other_data };
+  }
+
+  doHoldCourse(courseunkid: Id | null | undefined, hold: Bit, alsoHold: boolean): void {
+    const stamp = {
+      modified_time: DateTimeUtil.getWorkingDateTimeString(),
+      modifiedBy: this.common.getUserID(),
+    };
+    for (const line of this.current.order.orderdata) {
+      const inCourse = courseunkid ? sameId(line.courseunkid, courseunkid) : !line.courseunkid;
+      // A line that was saved offline has no id yet, but the kitchen has it all the same.
+      const isSaved = !!line.foliodetailunkid || line.addFlag === LineState.saved;
+      if (!inCourse || (hold && isSaved)) continue;
+      Object.assign(line, stamp, { holdcourse: hold });
+      if (alsoHold) line.hold = hold;
+      if (alsoHold && !hold) line.difference = line.quantity;
+      if (isSaved && line.updated !== -1) line.updated = 1;
+    }
+  }
+
+  private async updateQuantity(
+    context: LineActionContext,
+    amount: number,
+  ): Promise<LineChangeResult | undefined> {
+    const changed = await (context.action === 'add'
+      ? this.raise(context, amount)
+      : this.validateItem(context, amount));
+    return changed ? this.prepareResponse(context) : undefined;
+  }
+
+  private async raise(context: LineActionContext, amount: number): Promise<boolean> {
+    const { item } = context;
+    if (item.quantity + amount > MAX_QUANTITY) {
+      this.availability.tellLineIsFull();
+      return false;
+    }
+    const short = this.common.menuitemstockisactive() ? shortOfStock(item, amount) : [];
+    if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return false;
+    const pending = pendingVoidOf(context);
+    if (pending) context.other_data = this.pendingVoids.resize(pending, item, -amount) ?? {};
+    this.itemModel.addQuantity(item, amount);
+    return true;
+  }
+
+  /** Lowers the line. Only what goes below the saved quantity is a void; a line with nothing left is voided whole. */
+  private async validateItem(context: LineActionContext, amount: number): Promise<boolean> {
+    const { item } = context;
+    const left = round4(item.quantity - amount);
+    if (left <= 0) return this.voids.voidLine(context);
+    const voided = isUnsaved(context) ? 0 : Math.min(amount, round4(context.originalItem.oldquantity - left));
+    if (voided > 0 && !(await this.voids.addVoidedItem(context, voided))) return false;
+    this.itemModel.removeQuantity(item, amount);
+    return true;
+  }
+}

@@ -1,0 +1,94 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { OrderItemModel } from '../engine/order-item-model.ts';
+import type { OrderItemLine } from '../engine/order-record.ts';
+import { storedMaster } from '../stored-master.ts';
+import { CurrentOrder } from './current-order.ts';
+import type { WorkingItem } from './item-records.ts';
+import { exceedsStock, MAX_QUANTITY, nextItemOrderId } from './line.rules.ts';
+import { MenuSide } from './menu-side.ts';
+import { PendingVoids } from './pending-voids.ts';
+import { ProductAvailability } from './product-availability.ts';
+
+declare module '../../core/event-bus.ts' {
+  interface AppEvents {
+    'orderaction:setSelectAll': boolean;
+    'item:showCheckBoxForBulkOperation': boolean;
+    'item:resetOrderAction': undefined;
+    /** The item as it was entered, after it was added or merged. */
+    'item:punchedItem': WorkingItem;
+    /** A reward's line, to be discounted and handed to `processLoyaltyItem`. */
+    'item:loyaltyItemAdded': OrderItemLine;
+  }
+}
+
+/** Puts an item whose questions are all answered on the order: as a new line, or into an equal one. */
+@Injectable({ providedIn: 'root' })
+export class LineEntry {
+  private readonly eventListener = inject(EventBus);
+  private readonly current = inject(CurrentOrder);
+  private readonly menuSide = inject(MenuSide);
+  private readonly availability = inject(ProductAvailability);
+  private readonly pendingVoids = inject(PendingVoids);
+  private readonly common = new Common();
+  private readonly itemModel = new OrderItemModel(storedMaster);
+
+  async processItem(item: WorkingItem): Promise<void> {
+    const lines = this.current.order.orderdata;
+    const line = this.itemModel.prepareItem(item);
+    if (item.isLoyalty) {
+      return this.eventListener.publish('item:loyaltyItemAdded', {
+        ...line,
+        itemorderid: nextItemOrderId(lines),
+      });
+    }
+    const index = this.itemModel.getIndexOfItem(this.current.receiptType, lines, line);
+    const equal = index < 0 ? undefined : lines[index];
+    const short = this.common.menuitemstockisactive() && exceedsStock(line, equal);
+    if (short && !(await this.availability.confirmOutOfStock([item.product_name]))) return;
+    this.processItemnext(line, equal, item);
+  }
+
+  processLoyaltyItem(line: OrderItemLine): void {
+    // Other lines may have come since the reward was prepared.
+    this.append(line);
+    this.announce();
+  }
+
+  private processItemnext(line: OrderItemLine, equal: OrderItemLine | undefined, item: WorkingItem): void {
+    if (!equal) {
+      line.waiterunkid = this.current.order.guestdata.waiterunkid;
+      this.append(line);
+    } else if (equal.quantity + line.quantity > MAX_QUANTITY) {
+      return this.availability.tellLineIsFull();
+    } else {
+      this.takeBackOneVoided(equal);
+      this.itemModel.addQuantity(equal, line.quantity);
+    }
+    this.announce();
+    this.eventListener.publish('item:punchedItem', item);
+  }
+
+  private append(line: OrderItemLine): void {
+    const lines = this.current.order.orderdata;
+    line.itemorderid = nextItemOrderId(lines);
+    lines.push(line);
+    this.menuSide.changeOrderdFlag(lines);
+  }
+
+  private takeBackOneVoided(line: OrderItemLine): void {
+    const lines = this.current.order.orderdata;
+    const pending = this.pendingVoids.find(this.current.receiptType, lines, line);
+    if (!pending) return;
+    const rest = this.pendingVoids.resize(pending, line, -1);
+    lines.splice(lines.indexOf(pending), 1, ...(rest ? [rest] : []));
+  }
+
+  /** A change of lines ends any selection of lines. */
+  private announce(): void {
+    this.eventListener.publish('orderaction:setSelectAll', false);
+    this.eventListener.publish('item:showCheckBoxForBulkOperation', false);
+    this.eventListener.publish('item:resetOrderAction');
+  }
+}

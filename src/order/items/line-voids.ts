@@ -1,0 +1,125 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { ReasonType } from '../../core/enumerations.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import type { Id } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { OrderItemModel } from '../engine/order-item-model.ts';
+import { type ModifierLine, type OrderItemLine, VoidKind } from '../engine/order-record.ts';
+import { OrderService } from '../order.service.ts';
+import { storedMaster } from '../stored-master.ts';
+import { hasLine, type LineActionContext } from './line-action.ts';
+import { LineState } from './line.rules.ts';
+import { isPendingVoid, PendingVoids, type VoidMarks } from './pending-voids.ts';
+
+export interface VoidAnswer {
+  reasonunkid: Id;
+  voidType: VoidKind;
+}
+
+type AnyContext = LineActionContext<OrderItemLine | ModifierLine>;
+
+/**
+ * Voids lines and parts of lines. What was saved takes the right or a manager, a kind and a reason.
+ * An answer of false means that the user gave up on the way, and nothing has changed.
+ */
+@Injectable({ providedIn: 'root' })
+export class LineVoids {
+  private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly orderOp = inject(OrderService);
+  private readonly pendingVoids = inject(PendingVoids);
+  private readonly common = new Common();
+  private readonly itemModel = new OrderItemModel(storedMaster);
+
+  async voidLine(context: AnyContext): Promise<boolean> {
+    const { item } = context;
+    if (isUnsaved(context)) {
+      Object.assign(item, this.stamp(), { void: VoidKind.voidItem, updated: -1 });
+      return true;
+    }
+    const marks = await this.openReason(context);
+    if (!marks) return false;
+    // The part that was voided before joins the line again, so that one void covers all that was saved.
+    if (pendingVoidOf(context) && 'itemorderid' in item) {
+      this.itemModel.addQuantity(item, item.oldquantity - item.quantity);
+      context.other_data = {};
+    }
+    Object.assign(item, marks, { updated: -1 });
+    return true;
+  }
+
+  /** Moves `amount` saved units into the pending void line. The caller takes them off the live one. */
+  async addVoidedItem(context: LineActionContext, amount: number): Promise<boolean> {
+    const { item } = context;
+    const { wasVoided, wasVoidedReason = '', wasVoidType = VoidKind.voidItem } = item;
+    const earlier = wasVoided ? { reasonunkid: wasVoidedReason, voidType: wasVoidType } : undefined;
+    const marks = await this.openReason(context, earlier);
+    if (!marks) return false;
+    const pending = pendingVoidOf(context);
+    context.other_data = pending
+      ? (this.pendingVoids.resize(pending, item, amount) ?? {})
+      : this.pendingVoids.create(item, amount, marks);
+    Object.assign(item, { wasVoided: true, wasVoidedReason: marks.reason, wasVoidType: marks.void });
+    return true;
+  }
+
+  /** Void or wastage, then why. Rejects without a reason when the user cancels. */
+  async askVoidReason(productName: string): Promise<VoidAnswer> {
+    const kind = await this.zqAlert.askConfirmationOptions({
+      title: text('order.lbl59'),
+      message: `${text('order.lbl_confirm_item_void_wastage')} <b>${escapeHtml(productName)}</b>?`,
+      button1: text('order.lbl48'),
+      button2: text('order.lbl_wastage'),
+    });
+    if (!kind.action) throw undefined;
+    const reasons = Object.values(this.storage.read('APP_reason') ?? {})
+      .filter((reason) => Number(reason.sysreasontypeunkid) === ReasonType.VoidItem)
+      .map((reason) => ({ id: reason.reasonunkid, value: reason.reason_name }));
+    const { id } = await this.modalCtrl.pickOne({
+      title: 'Select Reason',
+      data: reasons,
+      voidReasonRemark: true,
+      reasontype: ReasonType.VoidItem,
+    });
+    return { reasonunkid: id, voidType: kind.data === 'button2' ? VoidKind.wastageItem : VoidKind.voidItem };
+  }
+
+  /** The right is tested every time; kind and reason are asked only when the line has none from before. */
+  private async openReason(context: AnyContext, earlier?: VoidAnswer): Promise<VoidMarks | undefined> {
+    let manager: Id | undefined;
+    if (!context.itemPrivileges.canVoid) {
+      const approval = await unlessDismissed(this.orderOp.managerConfirmation('VoidItem'));
+      if (!approval) return undefined;
+      manager = approval.userunkid;
+    }
+    const pending = pendingVoidOf(context);
+    if (pending) return { ...this.stamp(manager), void: pending.void, reason: pending.reason };
+    const answer = earlier ?? (await unlessDismissed(this.askVoidReason(context.item.product_name)));
+    return answer && { ...this.stamp(manager), void: answer.voidType, reason: answer.reasonunkid };
+  }
+
+  private stamp(manager?: Id): Pick<VoidMarks, 'voidtime' | 'voiduserunkid'> {
+    return {
+      voidtime: DateTimeUtil.getWorkingDateTimeString(),
+      voiduserunkid: manager ?? this.common.getUserID() ?? '',
+    };
+  }
+}
+
+/** A modifier of a line that was never saved is as new as that line. */
+export function isUnsaved({ item, modalData }: AnyContext): boolean {
+  if (item.foliodetailunkid) return false;
+  return item.addFlag === LineState.unsaved || modalData?.product?.addFlag === LineState.unsaved;
+}
+
+export function pendingVoidOf(context: AnyContext): OrderItemLine | undefined {
+  const pending = context.other_data;
+  return hasLine(pending) && isPendingVoid(pending) && !isUnsaved(context) ? pending : undefined;
+}

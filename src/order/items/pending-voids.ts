@@ -1,0 +1,52 @@
+import { Injectable } from '@angular/core';
+import { round4 } from '../engine/amounts.ts';
+import { OrderItemModel } from '../engine/order-item-model.ts';
+import type { OrderItemLine, VoidKind } from '../engine/order-record.ts';
+import { storedMaster } from '../stored-master.ts';
+import { LineState } from './line.rules.ts';
+
+/** Kind, reason, time and user of a void. */
+export interface VoidMarks {
+  void: VoidKind;
+  reason?: string;
+  voidtime?: string;
+  voiduserunkid?: string;
+}
+
+/** The voided part of a saved line stands beside it as a line of its own until the next save. */
+@Injectable({ providedIn: 'root' })
+export class PendingVoids {
+  private readonly itemModel = new OrderItemModel(storedMaster);
+
+  /** Never a saved line that was voided as a whole: it looks alike, but taking from it would undo that void. */
+  find(receiptType: number, lines: readonly OrderItemLine[], line: OrderItemLine): OrderItemLine | undefined {
+    if (line.addFlag === LineState.unsaved) return undefined;
+    const candidates = lines.filter((other) => other !== line && isPendingVoid(other));
+    const index = this.itemModel.getIndexOfVoidItem(receiptType, candidates, line);
+    return index < 0 ? undefined : candidates[index];
+  }
+
+  /** `quantity` of the live `line` as a voided line that the back office doesn't know yet. */
+  create(line: OrderItemLine, quantity: number, marks: VoidMarks): OrderItemLine {
+    const part = structuredClone(line);
+    this.itemModel.removeQuantity(part, part.quantity - quantity);
+    const { void: kind, reason, voidtime, voiduserunkid } = marks;
+    Object.assign(part, { void: kind, reason, voidtime, voiduserunkid, addFlag: LineState.pendingVoid });
+    this.itemModel.updateItemFlag(part);
+    return this.itemModel.removeFoliodetailIds(part);
+  }
+
+  /**
+   * The pending line with `change` more units, or undefined when none are left. It is made anew from
+   * the live line, because a voided line is never recalculated and would keep its old amounts.
+   */
+  resize(pending: OrderItemLine, line: OrderItemLine, change: number): OrderItemLine | undefined {
+    const quantity = round4(pending.quantity + change);
+    if (quantity <= 0) return undefined;
+    return { ...this.create(line, quantity, pending), itemorderid: pending.itemorderid };
+  }
+}
+
+export function isPendingVoid(line: Partial<OrderItemLine>): line is OrderItemLine {
+  return line.addFlag === LineState.pendingVoid && !line.foliodetailunkid;
+}

@@ -1,0 +1,74 @@
+import { inject, Injectable } from '@angular/core';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { sameId } from '../../core/records/values.ts';
+import { GuestNotificationService } from '../api/guest-notification.service.ts';
+import type { VoidReply } from '../api/order-api.service.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { NotificationSystemService, PrintService } from '../ports.ts';
+import { Failures } from './failures.ts';
+import { FiscalStep } from './fiscal-step.ts';
+import { FollowUps } from './follow-ups.ts';
+import { orderTotals } from './order-arithmetic.ts';
+import { voidTicketOf } from './void.rules.ts';
+
+/** What follows once the back office has voided orders. */
+@Injectable({ providedIn: 'root' })
+export class AfterVoid {
+  private readonly databaseService = inject(DatabaseService);
+  private readonly printService = inject(PrintService);
+  private readonly guestNotificationService = inject(GuestNotificationService);
+  private readonly notificationSystemService = inject(NotificationSystemService);
+  private readonly fiscalStep = inject(FiscalStep);
+  private readonly followUps = inject(FollowUps);
+  private readonly failures = inject(Failures);
+
+  /** `orders` are as they stood before the void. */
+  async followUp(
+    reply: VoidReply,
+    orders: OrderRecord[],
+    by: { reasonunkid: string; voidBy: string },
+  ): Promise<void> {
+    this.followUps.updateMenuItemStock(reply.stockitem);
+    this.fiscalStep.printVoids(orders);
+    for (const guest of reply.contactless ?? []) {
+      const own = orders.find(({ guestdata }) =>
+        sameId(guestdata.contactless?.cldorderqueueunkid, guest.cldorderqueueunkid),
+      );
+      this.notificationSystemService.sendNotificationToCLD('order_status_update', {
+        status: 'REJECTED',
+        device_id: guest.device_UUID,
+        queueunkid: guest.cldorderqueueunkid,
+        display_order_no: (own ?? orders[0]).guestdata.display_order_no,
+      });
+    }
+
+    const entries = reply.notification_data ?? [];
+    if (!entries.length) return;
+    const folios = entries.map((entry) => String(entry.foliounkid));
+    this.fiscalStep.cancelEInvoices(folios, orders);
+    const stamp = { ...by, void_datetime: DateTimeUtil.getWorkingDateTimeString() };
+    const notices = entries.flatMap((entry) => {
+      const order = orders.find(({ guestdata }) => sameId(guestdata.foliounkid, entry.foliounkid));
+      return order ? [{ ...entry, orderdata: voidTicketOf(order, stamp) }] : [];
+    });
+    for (const notice of notices) this.print(notice.orderdata);
+    this.guestNotificationService.sendNotification(notices, 'ONVOIDORDER');
+    await this.removeLocalOrders(folios).catch(this.failures.log);
+  }
+
+  async removeLocalOrders(folios: string[]): Promise<void> {
+    for (const { guestdata } of await this.databaseService.getAllOrders()) {
+      if (folios.includes(String(guestdata.foliounkid)))
+        await this.databaseService.deleteOrder(guestdata.guestunkid);
+    }
+  }
+
+  private print(ticket: OrderRecord): void {
+    this.printService.printingWrapper('voidOrder', ticket);
+    // The kitchen has finished with an order that is paid.
+    if (orderTotals.calculateOrderAmount(ticket).baldue === 0) return;
+    this.printService.printKot(ticket, true, false);
+    this.printService.printCheckersKot(ticket);
+  }
+}

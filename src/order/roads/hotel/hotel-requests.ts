@@ -1,0 +1,166 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../../core/common.ts';
+import { dateText } from '../../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
+import { type Numeric, parseJson, sameId } from '../../../core/records/values.ts';
+import { PmsService, type PostingReply } from '../../api/pms.service.ts';
+import type { OrderRecord } from '../../engine/order-record.ts';
+import { orderTotals } from '../order-arithmetic.ts';
+import {
+  authOf,
+  chargeAmounts,
+  idOf,
+  itemisedAmounts,
+  type MappedOrder,
+  PmsCode,
+  type PmsCommonRequest,
+  type PostingConfig,
+  postingConfigOf,
+  type RoomInfo,
+  type Sign,
+} from './posting-forms.ts';
+import { calculatePostingTax, lineTaxes } from './posting-taxes.ts';
+
+/** A payment line, or a payment type with an amount. */
+export interface PostingPayment {
+  paymenttype: string;
+  jsondata?: string | null;
+  amount: Numeric;
+}
+
+/** A line's category has no code in the hotel system. */
+export class UnmappedCategory extends Error {
+  constructor() {
+    super('Please Configure POS2PMS Categories mapping!');
+  }
+}
+
+export const isDone = (reply: PostingReply): boolean => Number(reply.statusCode) === 200;
+
+/** Builds and sends the charges to a hotel room. Shows nothing. */
+@Injectable({ providedIn: 'root' })
+export class HotelRequests {
+  private readonly storage = inject(StorageService);
+  private readonly pmsService = inject(PmsService);
+  private readonly common = new Common();
+
+  /** To a hotel that the back office knows. Resolves with the reply, whatever it says. */
+  async charge(
+    order: OrderRecord,
+    room: RoomInfo,
+    authCode: string,
+    payment: PostingPayment,
+    pageName: string,
+  ) {
+    const currency = this.storage.read('APP_currency')?.[postingConfigOf(payment).currency ?? ''];
+    if (!currency) throw { message: 'This hotel has no posting currency.' };
+    const { table_name, display_order_no } = order.guestdata;
+    const slots = calculatePostingTax(order, this.storage.read('postingSetting'));
+    return this.pmsService.postCharges(authCode, {
+      room: room.room,
+      folio: room.masterfolio,
+      outlet: this.outletName,
+      table: table_name || '',
+      charge: 'Restaurant Charges',
+      postingdate: workingDay(),
+      trandate: workingDay(),
+      ...chargeAmounts(payment.amount, slots, currency),
+      voucherno: '',
+      remark: `Outlet: ${this.outletName}, POS User: ${this.userName}, Order No: ${display_order_no}`,
+      posuser: this.userName,
+      source: 'settlement',
+      order: { ...order, payment: [] },
+      paymentdata: order.paymentdata,
+      outletunkid: this.common.getOutletID(),
+      pageName,
+    });
+  }
+
+  /** To an outside hotel system. Rejects with a reply that isn't "done". */
+  async chargeOutside(
+    order: OrderRecord,
+    room: RoomInfo,
+    payment: PostingPayment,
+    sign: Sign,
+  ): Promise<PostingReply> {
+    const { pms_code = '', Parameters_values }: PostingConfig = postingConfigOf(payment);
+    const pmsCode = Number(pms_code);
+    if (pmsCode !== PmsCode.Guestline && pmsCode !== PmsCode.Viewpoint) {
+      throw { message: 'This hotel system is not known.' };
+    }
+    const mapped = await this.POS2PMSMapping(order, pmsCode);
+    // Guestline has no void: it gets the same charge with negated amounts.
+    const voidsById = sign < 0 && pmsCode === PmsCode.Viewpoint;
+    const reply = await this.send({
+      operation: voidsById ? 'chargevoid' : 'chargepost',
+      pms_code,
+      auth: authOf(Parameters_values),
+      data: voidsById
+        ? { chargeid: idOf(room.masterfolio), foliono: room.roomType }
+        : this.chargeData(mapped, room, pmsCode, sign),
+      order: mapped,
+      outletunkid: this.common.getOutletID(),
+      operationtype: sign > 0 ? 'chargepost' : '',
+      paymentdata: order.paymentdata,
+    });
+    if (!isDone(reply)) throw reply;
+    return reply;
+  }
+
+  /** Stamps the order itself with the hotel system's category codes and its tax sums. */
+  async POS2PMSMapping(order: OrderRecord, pmsCode: Numeric): Promise<MappedOrder> {
+    const reply = await this.pmsService.getSystemInterfaces(
+      Number(pmsCode) === PmsCode.Guestline ? 'Guestline' : 'Viewpoint',
+    );
+    if (reply.status !== 'success' || !reply.data) throw new UnmappedCategory();
+    const mapping =
+      parseJson<{ menuitemcategory?: Record<string, string>[] }>(reply.data)?.menuitemcategory ?? [];
+    const codes = new Map(mapping.flatMap((entry) => Object.entries(entry)));
+    const names = this.storage.read('APP_category');
+    const modifiers = order.orderdata.flatMap((line) => line.modifier);
+    for (const part of [...order.orderdata, ...modifiers]) {
+      const category = String(part.categoryunkid);
+      Object.assign(part, { category_name: names?.[category], cat_code: codes.get(category) });
+      if (!part.cat_code) throw new UnmappedCategory();
+    }
+    for (const modifier of modifiers) if (modifier.tax.length) modifier.NoTaxPosting = false;
+    return Object.assign(order, { TotalTax: lineTaxes(order), nontaxItem: [] });
+  }
+
+  send(request: PmsCommonRequest): Promise<PostingReply> {
+    return this.pmsService.postCommonPmsCharges({ data: JSON.stringify(request) });
+  }
+
+  get outletName(): string {
+    return this.common.getFromTerminalConfig('outletname') ?? '';
+  }
+
+  private get userName(): string {
+    return this.common.getUserSetting().name ?? '';
+  }
+
+  private chargeData(order: MappedOrder, room: RoomInfo, pmsCode: number, sign: Sign): object {
+    const { fname, display_order_no, receiptno, waiterunkid, table_name } = order.guestdata;
+    const waiter = this.storage.read('APP_waiter')?.find((row) => sameId(row.waiterunkid, waiterunkid));
+    const style = { pmsCode, sign, digits: this.common.getCurDigitsAfterDecimal() };
+    const guestline = pmsCode === PmsCode.Guestline;
+    return {
+      foliono: guestline ? room.ratetype : room.masterfolio,
+      roomno: room.roomType,
+      remark: guestline
+        ? `Guest Name: ${fname}, Outlet: ${this.outletName}, Order No: ${display_order_no}`
+        : `${this.outletName}, ${display_order_no}, 2 `,
+      shiftno: this.storage.read('shiftData')?.shiftno ?? '-1',
+      receiptid: room.resno,
+      receiptno: receiptno ?? '',
+      receiptdate: workingDay(),
+      waitername: waiter?.waiter_name ?? '',
+      tablename: table_name || '',
+      username: this.userName,
+      ...itemisedAmounts(order, orderTotals.calculateOrderAmount(order), style),
+    };
+  }
+}
+
+const workingDay = () => dateText(DateTimeUtil.getWorkingDateTime());

@@ -1,0 +1,146 @@
+import { TestBed } from '@angular/core/testing';
+import { OrderTypeCode } from '../../../core/enumerations.ts';
+import { demo } from '../../../testing/back-office.ts';
+import { PmsService } from '../../api/pms.service.ts';
+import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
+import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
+import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../till.fixture.ts';
+import { voidOrders } from '../voiding.fixture.ts';
+
+const ROOM_101 = 'F-7101|101|Nora Whitlock|2024-05-01|2024-05-03|Double|With breakfast|R-3301';
+
+let till: Till;
+beforeEach(async () => {
+  till = await Till.open();
+});
+afterEach(closeTill);
+
+const charges = () =>
+  demo<{ kind: string; amount: number; voided: boolean; receiptno?: string }[]>('table/hotel_charge');
+const post = (order: OrderRecord) => till.orderOp.postChargesToRoom(order, 'room-service');
+const reread = (order: OrderRecord) => till.orderOp.getOrderOnlineData(order.guestdata.foliounkid ?? '');
+
+async function roomOrder(hotel: 'ROOM' | 'LODGE', roominfo = ROOM_101): Promise<OrderRecord> {
+  const order = await till.take(1, OrderTypeCode.RoomService);
+  Object.assign(order.guestdata, { roominfo, linkpaymentmasterid: till.tender(hotel).paymenttypeunkid });
+  return order;
+}
+
+function voidPayment(order: OrderRecord): OrderRecord {
+  Object.assign(order.paymentdata[0], { void: VoidKind.voidItem, updated: -1, currentvoidpayment: true });
+  return order;
+}
+
+/** The first save is refused after the hotel has been told; the user saves again. */
+async function saveTwice(order: OrderRecord): Promise<OrderRecord> {
+  await refuseOnce('order/save', 'Try again.');
+  await expect(till.save(order)).rejects.toBeDefined();
+  return till.save(order);
+}
+
+describe('posting to a room', () => {
+  it('charges the room, settles the order and takes it off the device', async () => {
+    const order = await till.save(await roomOrder('ROOM'));
+    const { finalTotal } = till.orderOp.calculateOrderAmount(order);
+    const posted = await post(order);
+
+    expect(await charges()).toMatchObject([{ amount: finalTotal, receiptno: posted.guestdata.receiptno }]);
+    expect(posted.paymentdata[0].description).toBe(
+      '101|F-7101|Double|With breakfast|R-3301|Nora Whitlock|Brindlecove Hotel||',
+    );
+    expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
+    expect(await till.database.getAllOrders()).toEqual([]);
+    expect(order.paymentdata).toEqual([]);
+  });
+
+  it('warns when the answer is lost, and a second attempt charges nothing more', async () => {
+    const order = await roomOrder('ROOM');
+    await fault('pms:chargepost', 'lose-reply', { times: 99 });
+    await expect(post(order)).rejects.toMatchObject({
+      message: expect.stringMatching(/may have been charged/) as string,
+    });
+    await demo('faults', undefined, 'DELETE');
+    await post(order);
+    expect(await charges()).toHaveLength(1);
+    expect(await foliosOf(order)).toMatchObject([{ paymentdata: { length: 1 } }]);
+  });
+
+  it('refuses a partly paid order, an empty room and an unmapped category', async () => {
+    await expect(post(till.pay(await roomOrder('ROOM'), 'CASH', { amount: 1 }))).rejects.toBe(false);
+    await answer('Partial posting is not allowed', 'OK');
+    await expect(post(await roomOrder('ROOM', 'F-1|999'))).rejects.toMatchObject({ statusCode: 400 });
+
+    const unmapped = await roomOrder('LODGE');
+    unmapped.orderdata[0].categoryunkid = '1';
+    await expect(post(unmapped)).rejects.toBe(false);
+    await dialogWith('Please Configure POS2PMS Categories mapping!');
+    expect(await requestsTo('posting:chargepost')).toEqual([]);
+    expect(await charges()).toEqual([]);
+  });
+});
+
+describe('taking a room charge back', () => {
+  it("sends no new charge for the hotel's own posting", async () => {
+    expect(await voidOrders(till, [await post(await roomOrder('ROOM'))])).toEqual({ result: true });
+    expect(await requestsTo('pms:chargepost')).toHaveLength(1);
+  });
+
+  it('negates an outside charge once, however often the order is saved', async () => {
+    await saveTwice(voidPayment(await reread(await post(await roomOrder('LODGE')))));
+    const sent = await requestsTo<{ itemdetail: { rate: string }[] }>('posting:chargepost');
+    expect(sent.map(({ itemdetail }) => itemdetail[0].rate)).toEqual(['22.00', '-22.00']);
+    expect(await charges()).toMatchObject([{ voided: true }]);
+  });
+
+  it('voids by the charge id where the hotel system has one', async () => {
+    const lodge = { ...till.tender('LODGE'), jsondata: '{"pms_code":2}' };
+    till.storage.add('APP_paymenttype', { [lodge.paymenttypeunkid]: lodge });
+    await voidOrders(till, [await post(await roomOrder('LODGE'))]);
+    expect(await requestsTo('posting:chargevoid')).toHaveLength(1);
+    expect(await charges()).toMatchObject([{ voided: true }]);
+  });
+
+  it("shows the hotel's refusal and voids the order all the same", async () => {
+    const order = await post(await roomOrder('LODGE'));
+    await refuseOnce('posting:chargepost', 'The guest has checked out.');
+    expect(await voidOrders(till, [order])).toEqual({ result: true });
+    await dialogWith('The guest has checked out.');
+  });
+});
+
+describe('payments on a hotel account', () => {
+  /** As the settlement leaves it: the charge is posted, the payment not yet. */
+  async function paidOnAccount(tender: string): Promise<OrderRecord> {
+    till.storage.add('APP_interface', 'VIEWPOINT');
+    const data = JSON.stringify({ operation: 'accountcharge', data: { totalamount: 25 } });
+    const { requestid } = await TestBed.inject(PmsService).postCommonPmsCharges({ data });
+    const description = `Cash|||25|0|${requestid}|{"site":"pier"}`;
+    return { ...till.pay(await till.take(), tender, { description }), ispmsactive: true };
+  }
+
+  it('posts the payment once in two save attempts, then reports the receipt', async () => {
+    const saved = await saveTwice(await paidOnAccount('CASH'));
+    expect(await requestsTo('posting:accountpayment')).toMatchObject([
+      { auth: [{ name: 'site', value: 'pier' }] },
+    ]);
+    await expect
+      .poll(charges)
+      .toMatchObject([{ receiptno: saved.guestdata.receiptno }, { kind: 'accountpayment' }]);
+  });
+
+  it.each([
+    ['CASH', 2],
+    ['ACCT', 1],
+  ])('voids what a %s payment has booked, each once', async (tender, bookings) => {
+    const saved = await till.save(await paidOnAccount(tender));
+    await saveTwice(voidPayment(saved));
+    expect((await charges()).map((charge) => charge.voided)).toEqual(Array(bookings).fill(true));
+    expect(await requestsTo('posting:accountchargevoid')).toHaveLength(1);
+  });
+
+  it('shows a refusal and saves all the same', async () => {
+    await refuseOnce('posting:accountpayment', 'Account closed');
+    await till.save(await paidOnAccount('CASH'));
+    await dialogWith('400 : Account closed');
+  });
+});

@@ -1,0 +1,154 @@
+import type { Currency } from '../../../core/records/master-data.ts';
+import { type Numeric, parseJson } from '../../../core/records/values.ts';
+import { isOn, num, roundTo, toDecimals } from '../../engine/amounts.ts';
+import { divisorOf, isLive, isVoided } from '../../engine/line-facts.ts';
+import type { OrderItemLine, OrderRecord, OrderTotals, SoldLine } from '../../engine/order-record.ts';
+import type { TaxSlot, TaxSums } from './posting-taxes.ts';
+
+/** The outside hotel systems, by their `pms_code`. */
+export const PmsCode = { Guestline: 1, Viewpoint: 2 } as const;
+
+/** 1 charges, -1 takes the charge back. */
+export type Sign = 1 | -1;
+
+/** The `jsondata` of a posting payment type. */
+export interface PostingConfig {
+  authcode?: string;
+  currency?: string;
+  pms_code?: Numeric;
+  Parameters_values?: Record<string, unknown>;
+}
+
+export interface PmsCommonRequest {
+  operation: string;
+  operationtype: string;
+  pms_code: Numeric;
+  auth: { name: string; value: unknown }[];
+  data: object;
+  outletunkid?: string;
+  order?: OrderRecord;
+  paymentdata?: OrderRecord['paymentdata'];
+}
+
+/** With an outside hotel system, the fields carry that system's folio data instead. */
+export type RoomInfo = Record<
+  'masterfolio' | 'room' | 'guestname' | 'arrival' | 'departure' | 'roomType' | 'ratetype' | 'resno',
+  string
+>;
+
+/** An order whose lines carry the hotel system's category codes. */
+export type MappedOrder = OrderRecord & { TotalTax: TaxSums; nontaxItem: never[] };
+
+export const postingConfigOf = (type: { jsondata?: string | null }): PostingConfig =>
+  parseJson(type.jsondata) ?? {};
+
+export function authOf(parameters: Record<string, unknown> = {}): PmsCommonRequest['auth'] {
+  return Object.entries(parameters).map(([name, value]) => ({ name, value }));
+}
+
+/** The hotel system's own id in a request id. */
+export const idOf = (requestid = ''): string => requestid.split(',').slice(1).join();
+
+export function roomInfoOf(roominfo: string): RoomInfo {
+  const [masterfolio, room = '', guestname = '', arrival = '', departure = '', ...rest] = roominfo.split('|');
+  const [roomType = '', ratetype = '', resno = ''] = rest;
+  return { masterfolio, room, guestname, arrival, departure, roomType, ratetype, resno };
+}
+
+/** On an order that an outside system has been charged for, the third field holds room and folio. */
+export function postedRoomInfoOf(roominfo: string): RoomInfo {
+  const info = roomInfoOf(roominfo);
+  const [roomType, ratetype = ''] = info.guestname.split('/');
+  return { ...info, roomType, ratetype };
+}
+
+/** The amounts of a room charge in the hotel's currency. */
+export function chargeAmounts(paid: Numeric, slots: TaxSlot[], currency: Currency) {
+  const digits = num(currency.digitsafterdecimal);
+  const convert = (value: Numeric) =>
+    roundTo(num(currency.exchangerate1) * (num(value) / num(currency.exchangerate2)), digits);
+  const converted = (value: string) => value && toDecimals(convert(value), digits);
+  const tax = slots.map((slot) =>
+    Object.fromEntries(Object.entries(slot).map(([name, v]) => [name, converted(v)])),
+  );
+  const taxes = tax.flatMap((slot) => Object.entries(slot)).filter(([name]) => !name.includes('taxable'));
+  const amount = convert(paid);
+  const gross = taxes.reduce((rest, [, value]) => rest - num(value), amount);
+  return { amount, tax, gross_amount: roundTo(gross, digits, amount) };
+}
+
+export interface ItemisedStyle {
+  pmsCode: number;
+  sign: Sign;
+  /** Of the base currency. */
+  digits: number;
+}
+
+/** The amounts of a charge for an outside system, line by line. Guestline wants texts where Viewpoint wants numbers. */
+export function itemisedAmounts(order: MappedOrder, totals: OrderTotals, style: ItemisedStyle) {
+  const { pmsCode, sign } = style;
+  const money = moneyText(style);
+  const discount = totals.totalDiscount + totals.totalItemDiscount;
+  return {
+    grossamount: money(totals.basepriceTotal),
+    totaldiscount: pmsCode === PmsCode.Guestline ? money(-sign * discount) : discount,
+    totaltax: money(totals.taxTotal),
+    totaladjustment: money(totals.roundoffTotal),
+    tipamount: money(totals.totalTip),
+    chargeamount: money(totals.totalExtracharge),
+    totalamount: pmsCode === PmsCode.Guestline ? money(totals.finalTotal) : totals.finalTotal,
+    totaltaxdetail: Object.values(order.TotalTax).map(({ tax_name, tax_per, tax }) => ({
+      taxname: tax_name,
+      taxper: tax_per,
+      taxamount: money(sign * tax),
+    })),
+    itemdetail: order.orderdata.filter(isLive).flatMap((line) => itemRecords(line, style)),
+  };
+}
+
+const moneyText =
+  ({ digits }: ItemisedStyle) =>
+  (value: number) =>
+    toDecimals(value, digits);
+
+function itemRecords(line: OrderItemLine, style: ItemisedStyle) {
+  const modifiers = line.modifier.filter((modifier) => !isVoided(modifier));
+  return [
+    ...modifiers.map((modifier) =>
+      itemRecord(modifier, modifier.quantity * line.quantity * modifier.price, modifier.totalmodprice, style),
+    ),
+    itemRecord(line, line.quantity * line.baseprice, line.totalprice, style),
+  ];
+}
+
+/** `base` and `total` are undivided. */
+function itemRecord(part: SoldLine, base: number, total: number, style: ItemisedStyle) {
+  const signed = (value: number) => moneyText(style)(style.sign * value);
+  const isModifier = 'totalmodprice' in part;
+  const share = base / divisorOf(part);
+  const fixedTaxes = part.tax.filter((tax) => !isOn(tax.can_exempt));
+  return {
+    category: part.category_name,
+    categorycode: part.cat_code,
+    itemname: part.alternate_name,
+    itemcode: part.SKU ?? '',
+    unitname: '',
+    unitcode: '',
+    ismodifier: String(isModifier),
+    qty: 1,
+    rate: style.pmsCode === PmsCode.Guestline ? signed(share) : share,
+    grossamount: signed(share),
+    discountamount: signed(
+      part.discount.filter(isLive).reduce((sum, given) => sum - num(given.discountamount), 0),
+    ),
+    taxamount: signed(fixedTaxes.reduce((sum, tax) => sum + num(tax.taxTotal), 0)),
+    adjustment: '0',
+    totalamount: signed(total / divisorOf(part)),
+    taxdetail: (isModifier ? fixedTaxes : part.tax).map((tax) => ({
+      taxname: tax.tax_name,
+      taxcode: part.cat_code,
+      taxper: tax.tax_rate,
+      taxamount: signed(num(tax.taxTotal)),
+    })),
+  };
+}

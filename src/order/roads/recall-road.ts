@@ -1,0 +1,87 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { isWaiting } from '../../core/database/local-orders.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { Privilege } from '../../core/privileges.ts';
+import type { Numeric } from '../../core/records/values.ts';
+import { OrderApiService } from '../api/order-api.service.ts';
+import { TransactionLockService } from '../api/transaction-lock.service.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { Failures, messageOf } from './failures.ts';
+
+/** An order as the lists know it; one that is only on this device has no `foliounkid`. */
+export interface OrderRef {
+  guestunkid: string;
+  foliounkid?: string;
+}
+
+const warning = (message: string) => ({ status: 'warning', message });
+
+function readFailure(error: unknown): never {
+  throw { status: 'error', message: messageOf(error) || 'The order could not be read.' };
+}
+
+/** Fetches saved orders to work on. Rejects with a `message` to show, or with nothing once the user knows why. */
+@Injectable({ providedIn: 'root' })
+export class RecallRoad {
+  private readonly orderApiService = inject(OrderApiService);
+  private readonly transactionLockService = inject(TransactionLockService);
+  private readonly databaseService = inject(DatabaseService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly failures = inject(Failures);
+  private readonly common = new Common();
+
+  async recallOrder(ref: OrderRef & { due?: Numeric }): Promise<OrderRecord> {
+    const needed = Number(ref.due) === 0 ? Privilege.recallSettledOrder : Privilege.recallRunningOrder;
+    if (!this.common.hasPrivilege(needed)) throw warning("You don't have access to recall this order");
+    return this.getOrder(ref);
+  }
+
+  async initSettleOrder(ref: OrderRef): Promise<OrderRecord> {
+    if (!this.common.hasPrivilege(Privilege.settleOrder))
+      throw warning("You don't have access to settle this order");
+    return this.getOrder(ref);
+  }
+
+  /** Until the synchronisation has run, a copy changed offline is the order, also when the network is back. */
+  async getOrder({ guestunkid, foliounkid }: OrderRef): Promise<OrderRecord> {
+    if (!foliounkid || !this.internetService.online) {
+      const [local] = await this.databaseService.recallOrder(guestunkid).catch(readFailure);
+      if (!local)
+        throw warning('This order is not on this device. You need an internet connection to open it.');
+      return local;
+    }
+    await this.transactionLockService.canContinueNetLock(foliounkid);
+    const local = (await this.getOfflineOrder(guestunkid).catch(this.failures.log))?.[0];
+    const waits = local && isWaiting(local) && (local.guestdata.foliounkid || foliounkid) === foliounkid;
+    return waits ? local : this.orderApiService.getOrderData(foliounkid);
+  }
+
+  /** One order for one id, a list for several. */
+  async ContinueNetLockAndGetOrder(foliounkid: string): Promise<OrderRecord | OrderRecord[]> {
+    await this.transactionLockService.canContinueNetLock(foliounkid);
+    return foliounkid.includes(',')
+      ? this.orderApiService.getmultiOrderData(foliounkid)
+      : this.orderApiService.getOrderData(foliounkid);
+  }
+
+  async getOrderForSplitMerge({ foliounkid }: Required<OrderRef>): Promise<OrderRecord | OrderRecord[]> {
+    if (!this.internetService.online) throw this.failures.noInternet();
+    return this.ContinueNetLockAndGetOrder(foliounkid);
+  }
+
+  /** Without a lock check; both keys may be lists joined by ",". */
+  getOrderUnConditionally({ guestunkid, foliounkid }: OrderRef): Promise<OrderRecord[]> {
+    const orders =
+      foliounkid && this.internetService.online
+        ? this.orderApiService.getmultiOrderData(foliounkid)
+        : this.databaseService.recallMultipleOrder(guestunkid);
+    return orders.catch(readFailure);
+  }
+
+  async getOfflineOrder(guestunkid: string): Promise<OrderRecord[] | null> {
+    const orders = await this.databaseService.recallOrder(guestunkid);
+    return orders[0]?.guestdata.guestunkid === guestunkid ? orders : null;
+  }
+}

@@ -1,0 +1,105 @@
+import { describe, expect, it } from 'vitest';
+import type { ModifierLine, OrderHeader, OrderItemLine } from '../engine/order-record.ts';
+import { orderOf } from '../engine/testing/master.fixture.ts';
+import { AFTER_HOURS, isPastDayCloseHours } from './day-close.rules.ts';
+import { barOrderOf } from './save.rules.ts';
+import { additionalInfoFault, creditLeftIfExceeded } from './tender.rules.ts';
+import { mayVoid } from './void.rules.ts';
+
+describe('the bar controller', () => {
+  const line = (oldquantity: number, quantity: number, modifier: Partial<ModifierLine>[] = []) =>
+    ({ bccode: '77', oldquantity, quantity, modifier }) as OrderItemLine;
+
+  it.each([
+    ['2 raised to 5', line(2, 5), '77,77,77'],
+    ['an unchanged line', line(2, 2), undefined],
+    ['a voided line', { ...line(0, 2), void: 1 as const }, undefined],
+    ['a lowered line', line(2, 1), undefined],
+    ['a new double shot on a saved line', line(1, 1, [{ bccode: '9', quantity: 2 }]), '9,9'],
+    ['one more with its saved shot', line(1, 2, [{ bccode: '9', quantity: 1, oldquantity: 1 }]), '77,9'],
+  ])('pours for %s', (_, changed, codes) => {
+    expect(barOrderOf(orderOf({ orderdata: [changed] }))?.Itemcode).toBe(codes);
+  });
+
+  it.each([
+    ['DINEIN', { waitercode: '3456', tablecode: '8765' }],
+    ['TAKEAWAY', { waitercode: '555555', tablecode: '0' }],
+  ])('is told who ordered a %s', (ordertype, who) => {
+    const guestdata = {
+      ordertype,
+      waiterunkid: '123456',
+      tableunkid: '98765',
+      userunkid: '555555',
+    } as OrderHeader;
+    expect(barOrderOf(orderOf({ guestdata, orderdata: [line(0, 1)] }))).toMatchObject(who);
+  });
+});
+
+it.each([
+  ['ONORDER', 500, 500, 0, 0, 500],
+  ['ONORDER', 500, 600, 200, 0, 300],
+  ['ONORDER', 500, 499.99, 0, 0, undefined],
+  ['MONTHLY', 1000, 150, 0, 900, 100],
+  ['MONTHLY', 1000, 150, 0, 1100, 0],
+  ['DAILY', 1000, 150, 60, 900, undefined],
+  ['DAILY', 0.8, 0.1, 0, 0.7, 0.1],
+  ['NOLIMIT', 0, 150, 0, 0, undefined],
+  ['', 0, 150, 0, 0, undefined],
+])(
+  '%s limit %d, total %d, paid %d, spent %d: credit left %s',
+  (kind, limit, finalTotal, totalPaid, spent, left) => {
+    expect(creditLeftIfExceeded(kind, limit, { finalTotal, totalPaid }, spent)).toBe(left);
+  },
+);
+
+it.each([
+  ['', '', 'front_common.lbl_reference_remark_mandatory'],
+  [' ', 'b', 'front_common.lbl_reference_mandatory'],
+  ['a', '', 'front_common.lbl_remark_mandatory'],
+  ['a', 'b|c', 'front_common.lbl_pipe_not_allowed'],
+  ['a', 'b', undefined],
+])('required reference "%s" and remark "%s": %s', (reference, remark, fault) => {
+  const type = { reference: '1', remark: '1', mandatoryreference: '1', mandatoryremark: '1' };
+  expect(additionalInfoFault(type, reference, remark)).toBe(fault);
+});
+
+describe('the right to void', () => {
+  const running = { foliounkid: '1', orderDate: 'today', isSettled: false };
+  const settled = { ...running, isSettled: true };
+  const earlier = { ...settled, orderDate: 'yesterday' };
+
+  it.each([
+    [[running], ['267'], true],
+    [[settled], ['267', '138'], false],
+    [[running, settled], ['268'], false],
+    [[running, settled], ['267', '268'], true],
+    [[earlier], ['267', '268'], false],
+    [[earlier, running], ['138'], true],
+    [[settled, earlier], ['268'], true],
+  ])('%j with %j: %s', (orders, codes, allowed) => {
+    expect(mayVoid(orders, codes, 'today')).toBe(allowed);
+  });
+});
+
+describe('the allowed hours', () => {
+  const general = {
+    activatedayclose: '1',
+    notifydayclose: '1',
+    workingdate: '2024-05-01',
+    notifyafterhours: '23:30',
+    systemdate: '2024-05-02 00:10:00',
+  };
+
+  it.each([
+    [{}, '', true],
+    [{ systemdate: '2024-05-01 23:00:00' }, '', false],
+    [{ systemdate: '2024-05-01 23:30:00' }, '', false],
+    [{ workingdate: '2024-05-01 00:00:00' }, '', true],
+    [{ notifyafterhours: '', systemdate: '2024-05-01 10:01:00' }, '', true],
+    [{ activatedayclose: '0' }, AFTER_HOURS, false],
+    [{ notifydayclose: '0', workingtrandate: '1' }, '', false],
+    [{ notifydayclose: '0', workingtrandate: '1' }, AFTER_HOURS, true],
+  ] as const)('with %j for "%s" are over: %s', (changes, operation, over) => {
+    expect(isPastDayCloseHours({ ...general, ...changes }, operation)).toBe(over);
+  });
+});

@@ -1,0 +1,266 @@
+import { TestBed } from '@angular/core/testing';
+import { ApiService } from '../../core/api/api.service.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { demo } from '../../testing/back-office.ts';
+import { signIn } from '../../testing/sign-in.ts';
+import { outcome } from '../../ui/kit.fixture.ts';
+import { VoidKind } from '../engine/order-record.ts';
+import { answer } from '../items/taking-order.fixture.ts';
+import { closeTill, fault, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from './till.fixture.ts';
+
+/** The browser itself sends a request again when its connection was cut, so three faults aren't enough. */
+const cutOff = (kind: string) => fault('order/save', kind, { times: 99 });
+const reconnect = () => demo('faults', undefined, 'DELETE');
+
+afterEach(closeTill);
+
+describe('saving online', () => {
+  it('keeps key and totals through save, recall and save, and tells the guest once', async () => {
+    const till = await Till.open();
+    const order = await till.take(2);
+    const { finalTotal } = till.orderOp.calculateOrderAmount(order);
+    const saved = await till.save(order);
+    const again = await till.save(await till.orderOp.recallOrder({ ...saved.guestdata, due: finalTotal }));
+
+    expect(again.guestdata).toMatchObject({ foliounkid: saved.guestdata.foliounkid, isNewOrder: 0 });
+    expect(till.orderOp.calculateOrderAmount(structuredClone(again)).finalTotal).toBe(finalTotal);
+    expect(await till.database.getAllOrders()).toEqual([again]);
+    const stock = till.storage
+      .read('APP_stockitem')
+      ?.find((row) => row.productunkid === order.orderdata[0].productunkid);
+    expect(stock?.product_stock).toBe(1);
+    await expect.poll(guestMessages).toEqual(['ONORDERPLACEMENT']);
+  });
+
+  it('saves a double tap once', async () => {
+    const till = await Till.open();
+    const order = till.pay(await till.take());
+    const first = till.save(order);
+    order.guestdata.updated_at = '2099-01-01 00:00:00';
+    await Promise.all([first, till.save(structuredClone(order))]);
+
+    expect(await requestsTo('order/save')).toHaveLength(1);
+    expect(till.printed).toEqual(['drawer']);
+    expect(await till.database.getAllOrders()).toEqual([]);
+    await expect
+      .poll(async () => (await guestMessages()).sort())
+      .toEqual(['ONORDERPLACEMENT', 'ONORDERSETTLEMENT']);
+  });
+
+  it('answers an old copy with "orderchanged" and does nothing else', async () => {
+    const till = await Till.open();
+    const old = await till.save(await till.take());
+    await till.save(till.addLine(structuredClone(old)));
+
+    expect(await till.orderOp.finishOrder([till.pay(old)])).toMatchObject({ status: 'orderchanged' });
+    expect(till.printed).toEqual([]);
+    expect(await foliosOf(old)).toMatchObject([{ state: 'running', orderdata: { length: 2 } }]);
+  });
+
+  it('does not take an order whose only payment is void for settled', async () => {
+    const till = await Till.open();
+    await till.save(till.pay(await till.take(), 'CARD', { void: VoidKind.voidItem }));
+    expect(await till.database.getAllOrders()).toHaveLength(1);
+    await expect.poll(guestMessages).toEqual(['ONORDERPLACEMENT']);
+  });
+
+  it('succeeds when the order is stored but cannot be read back', async () => {
+    const till = await Till.open();
+    await fault('order/get', 'http');
+    const saved = await till.save(await till.take());
+    expect(saved.guestdata.foliounkid).toBe((await foliosOf(saved))[0].foliounkid);
+    expect(saved.orderdata[0].addFlag).toBe(1);
+  });
+
+  it('rejects a refusal with its reason and keeps nothing on the device', async () => {
+    const till = await Till.open();
+    await refuseOnce('order/save', 'The day is closed.');
+    await expect(till.save(await till.take())).rejects.toMatchObject({
+      data: { message: 'The day is closed.' },
+    });
+    expect(await till.database.getAllOrders()).toEqual([]);
+  });
+
+  it('asks the tax portal for an invoice when the guest has a tax number', async () => {
+    const till = await Till.open();
+    till.storage.add('companySetting', { companyid: '10001', companyname: '', IsEinvoicePortal: 1 });
+    const order = till.pay(await till.take());
+    order.guestdata.gstin_number = 'TAX-9';
+    await fault('servicecontroller/sendportaldata', 'http');
+    await till.save(order);
+    expect(await requestsTo('servicecontroller/sendportaldata')).toHaveLength(1);
+  });
+
+  it('merges: the absorbed order goes as a bare header and leaves the device', async () => {
+    const till = await Till.open();
+    const [absorbed, target] = [await till.save(await till.take()), await till.save(await till.take())];
+    absorbed.guestdata.updated = -1;
+    const key = absorbed.guestdata.guestunkid;
+    await till.orderOp.saveSpliteMergeTransfer(
+      { [key]: absorbed, [target.guestdata.guestunkid]: till.addLine(target) },
+      'MERGE',
+    );
+
+    const [sent] = await requestsTo<Record<string, object>>('order/save_splite_merge_transfer');
+    expect(sent[key]).toMatchObject({ guestdata: { operation_name: 'MERGE' }, orderdata: [] });
+    expect(sent[key]).not.toHaveProperty('paymentdata');
+    await expect.poll(() => till.database.getAllOrders()).toMatchObject([{ orderdata: { length: 2 } }]);
+  });
+});
+
+describe('without a network', () => {
+  it('brings a save, a voided line and a settle to the server once', async () => {
+    const till = await Till.open();
+    const earlier = await till.save(till.addLine(await till.take()));
+    await expect.poll(guestMessages).toHaveLength(1);
+    till.setOnline(false);
+
+    const fresh = await till.take();
+    expect(await till.orderOp.finishOrder([fresh])).toMatchObject({
+      foliounkid: '',
+      data: { guestdata: { isNewOrder: 0 }, orderdata: [{ addFlag: 1, oldquantity: 1, difference: 0 }] },
+    });
+    const paid = till.pay(await till.orderOp.initSettleOrder(fresh.guestdata));
+    const result = { action: 'CHANGE', data: paid, settleOrderWithPrint: true } as const;
+    expect(await till.orderOp.settleOrder(result, fresh.guestdata.guestunkid)).toBe(true);
+    Object.assign(earlier.orderdata[0], { void: VoidKind.voidItem, updated: -1 });
+    till.orderOp.calculateOrderAmount(earlier);
+    await till.save(earlier);
+    await expect.poll(() => till.printed).toEqual(['drawer', 'settleOrder']);
+    expect(await requestsTo('order/save')).toHaveLength(1);
+
+    await till.synchronise();
+    await till.synchronise();
+    expect(await requestsTo('order/saveall')).toHaveLength(1);
+    expect(await foliosOf(fresh)).toMatchObject([{ state: 'settled', paymentdata: { length: 1 } }]);
+    expect(await foliosOf(earlier)).toMatchObject([{ orderdata: [{ void: 1 }, { void: 0 }] }]);
+    expect((await guestMessages()).sort()).toEqual([
+      'ONORDERPLACEMENT',
+      'ONORDERPLACEMENT',
+      'ONORDERSETTLEMENT',
+    ]);
+  });
+
+  it.each(['lose-request', 'lose-reply'])(
+    'keeps a save that dies (%s), and doubles nothing',
+    async (kind) => {
+      const till = await Till.open();
+      await cutOff(kind);
+      const order = await till.save(await till.take());
+      expect(order.guestdata.foliounkid).toBeUndefined();
+      await till.save(till.pay(till.addLine(order)));
+
+      await reconnect();
+      await till.synchronise();
+      expect(await foliosOf(order)).toMatchObject([
+        { state: 'settled', orderdata: { length: 2 }, paymentdata: { length: 1 } },
+      ]);
+      expect((await guestMessages()).sort()).toEqual(['ONORDERPLACEMENT', 'ONORDERSETTLEMENT']);
+    },
+  );
+
+  it('saves on the device within seconds when the line is up but carries nothing', async () => {
+    const till = await Till.open();
+    TestBed.inject(ApiService).timeouts.ping = 100;
+    await fault('*', 'delay', { ms: 60_000, times: 99 });
+    await fault('/torv', 'delay', { ms: 60_000, times: 99 });
+
+    const order = await till.save(await till.take());
+
+    expect(await till.database.getAllOrders()).toMatchObject([
+      { guestdata: order.guestdata, unsynced: true },
+    ]);
+  });
+
+  it('does not double the new line of a saved order whose answer was lost', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    await cutOff('lose-reply');
+    await till.save(till.addLine(order));
+    await reconnect();
+    await till.synchronise();
+    expect(await foliosOf(order)).toMatchObject([{ orderdata: { length: 2 } }]);
+  });
+
+  it('recalls the offline change, not the older server copy, until it has gone up', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    till.setOnline(false);
+    await till.save(till.addLine(order));
+    till.setOnline(true);
+
+    const saved = await till.save(till.addLine(await till.orderOp.getOrder(order.guestdata)));
+    expect(saved.orderdata).toHaveLength(3);
+    expect(await till.database.getAllOrders()).toEqual([saved]);
+  });
+
+  it('tells the guest of an offline order that a later save brings up', async () => {
+    const till = await Till.open();
+    till.setOnline(false);
+    const order = await till.save(await till.take());
+    till.setOnline(true);
+    await till.save(till.pay(await till.orderOp.initSettleOrder(order.guestdata)));
+    await vi.waitUntil(async () => (await guestMessages()).length === 2);
+
+    await till.synchronise();
+    expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
+    expect((await guestMessages()).sort()).toEqual(['ONORDERPLACEMENT', 'ONORDERSETTLEMENT']);
+  });
+
+  it('refuses on the web, where nothing could be kept; saving again makes one order', async () => {
+    Object.assign(globalThis, { PLATFORM: 'web' });
+    const till = await Till.open();
+    const order = await till.take();
+    till.setOnline(false);
+    await expect(till.save(order)).rejects.toMatchObject({
+      data: { message: 'You need an internet connection to perform this operation.' },
+    });
+
+    till.setOnline(true);
+    await cutOff('lose-reply');
+    await expect(till.save(order)).rejects.toMatchObject({
+      data: { message: expect.stringMatching(/save it again/) as string },
+    });
+    await TestBed.inject(NetworkStatusService).pingServer();
+    await reconnect();
+    await till.save(order);
+    expect(await foliosOf(order)).toMatchObject([{ orderdata: { length: 1 } }]);
+  });
+});
+
+describe('recalling', () => {
+  it("follows the next user's rights at once", async () => {
+    const till = await Till.open();
+    const ref = (await till.save(await till.take())).guestdata;
+    await till.orderOp.initSettleOrder(ref);
+    await signIn('waiter');
+
+    await expect(till.orderOp.initSettleOrder(ref)).rejects.toEqual({
+      status: 'warning',
+      message: "You don't have access to settle this order",
+    });
+    await expect(till.orderOp.recallOrder({ ...ref, due: '0.00' })).rejects.toMatchObject({
+      status: 'warning',
+    });
+    await expect(till.orderOp.recallOrder({ ...ref, due: 5 })).resolves.toBeDefined();
+  });
+
+  it('stops at a lock, unless the user may take it over', async () => {
+    const till = await Till.open('admin');
+    const ref = (await till.save(await till.take())).guestdata;
+    till.orderOp.applyNetlock(ref.foliounkid ?? '');
+    await expect.poll(() => requestsTo('frontservice/updatelockGuest')).toHaveLength(1);
+    const [lock] = await demo<{ id: string }[]>(`table/lock?record=${ref.foliounkid}`);
+    const elsewhere = await demo<{ id: string }[]>('table/login', { add: { user: '1', token: 'elsewhere' } });
+    await demo('table/lock', { where: { id: lock.id }, set: { login: elsewhere[0].id } });
+
+    await signIn('waiter');
+    expect(await outcome(till.orderOp.getOrder(ref))).toEqual({ rejected: undefined });
+    await answer('in use by another user', 'OK');
+
+    await signIn('manager');
+    const recalled = till.orderOp.getOrder(ref);
+    await answer('Do you want to unlock it?', 'Unlock');
+    expect((await recalled).guestdata.foliounkid).toBe(ref.foliounkid);
+  });
+});

@@ -1,0 +1,166 @@
+import { inject, Injectable } from '@angular/core';
+import { isNoSession, RequestError } from '../../core/api/server-reply.ts';
+import { Common } from '../../core/common.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import type { MenuStock } from '../../core/records/master-data.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { GuestNotificationService } from '../api/guest-notification.service.ts';
+import {
+  ABSORBED,
+  accepted,
+  OrderApiService,
+  type OrderMap,
+  type RegroupOperation,
+  type SavedOrders,
+} from '../api/order-api.service.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { Failures, messageOf } from './failures.ts';
+import { FiscalStep } from './fiscal-step.ts';
+import { FollowUps } from './follow-ups.ts';
+import { AccountPostings } from './hotel/account-postings.ts';
+import { RoomVoids } from './hotel/room-voids.ts';
+import { contentOf, markedAsSaved, newPayments } from './save.rules.ts';
+
+export type SaveResult =
+  /** `foliounkid` is empty while the order is only on this device. */
+  | { status: 'success'; foliounkid: string; data: OrderRecord; stockitem?: MenuStock[] }
+  /** The back office holds a newer version; nothing was stored. */
+  | { status: 'orderchanged'; message?: string };
+
+const NEEDS_INTERNET = 'You need an internet connection to perform this operation.';
+const NO_ANSWER =
+  'The server did not answer. The order is still here: save it again when the connection is back.';
+
+const saveError = (message: string) => ({ status: 'error', message, data: { message } });
+
+/** Makes a changed order durable: at the back office when that answers, else on the device. */
+@Injectable({ providedIn: 'root' })
+export class SaveRoad {
+  private readonly orderApiService = inject(OrderApiService);
+  private readonly databaseService = inject(DatabaseService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly guestNotificationService = inject(GuestNotificationService);
+  private readonly roomVoids = inject(RoomVoids);
+  private readonly accountPostings = inject(AccountPostings);
+  private readonly fiscalStep = inject(FiscalStep);
+  private readonly followUps = inject(FollowUps);
+  private readonly failures = inject(Failures);
+  private readonly common = new Common();
+  /** By client key. */
+  private readonly running = new Map<string, { content: string; result: Promise<SaveResult> }>();
+
+  /** The same order handed in twice is saved once; a changed one waits for the save before it. */
+  finishOrder(order: OrderRecord): Promise<SaveResult> {
+    const key = order.guestdata.guestunkid;
+    const content = contentOf(order);
+    const earlier = this.running.get(key);
+    if (earlier?.content === content) return earlier.result;
+
+    const save = () => this.save(order);
+    const result = (earlier ? earlier.result.then(save, save) : save()).finally(() => {
+      if (this.running.get(key)?.result === result) this.running.delete(key);
+    });
+    this.running.set(key, { content, result });
+    return result;
+  }
+
+  async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
+    if (!this.internetService.online) throw saveError(NEEDS_INTERNET);
+    const reply = await accepted(this.orderApiService.saveSpliteMergeTransfer(orders, operation));
+    this.followUps.updateSequenceNo();
+    for (const order of Object.values(orders)) this.keepRegrouped(order, reply).catch(this.failures.log);
+    return reply;
+  }
+
+  /** After the back office has stored `sent`, its copy becomes the local one; a settled order leaves. */
+  async updateLocalOrder(sent: OrderRecord, saved: OrderRecord): Promise<void> {
+    await this.databaseService.keepSavedOrder(sent, this.followUps.isSettled(saved) ? undefined : saved);
+  }
+
+  private async save(order: OrderRecord): Promise<SaveResult> {
+    order.menuitemstockisactive = this.common.menuitemstockisactive();
+    if (this.internetService.isInternetConnected()) return this.saveOnline(order);
+    if (AppPlatform.isWeb) throw saveError(NEEDS_INTERNET);
+    return this.saveOnDevice(structuredClone(order));
+  }
+
+  private async saveOnline(order: OrderRecord): Promise<SaveResult> {
+    // These write their request ids into the caller's order, so that a second attempt won't post again.
+    await this.roomVoids.voidCancelledPayments([order]);
+    await this.accountPostings.voidPMSAccountposting([order], false);
+
+    const sent = structuredClone(order);
+    let reply;
+    try {
+      reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
+    } catch (error) {
+      if (error instanceof RequestError && error.status === 0) return this.saveUnanswered(sent);
+      throw error;
+    }
+    this.followUps.updateSequenceNo();
+    if (reply.status === 'orderchanged') return { ...reply, status: 'orderchanged' };
+    if (reply.status !== 'success') throw refusalOf(reply);
+
+    const foliounkid = String(reply.foliounkid);
+    const data = await this.afterSave(sent, foliounkid, reply.stockitem);
+    return { ...reply, status: 'success', foliounkid, data };
+  }
+
+  /** The save may or may not have arrived; either way the back office knows the order and its lines again. */
+  private saveUnanswered(sent: OrderRecord): Promise<SaveResult> {
+    this.internetService.pingServer().catch(this.failures.log);
+    if (AppPlatform.isWeb) throw saveError(NO_ANSWER);
+    return this.saveOnDevice(sent);
+  }
+
+  /** The order is safe by now, so nothing in here may make the save look failed. */
+  private async afterSave(sent: OrderRecord, foliounkid: string, stock?: MenuStock[]): Promise<OrderRecord> {
+    const copy = await this.orderApiService.getOrderData(foliounkid).catch(this.failures.log);
+    const saved =
+      copy ?? markedAsSaved({ ...sent, guestdata: { ...sent.guestdata, foliounkid }, unsynced: false });
+    const payments = newPayments(sent);
+
+    this.followUps.openCashDrawer(payments);
+    this.followUps.sendToBarController(sent);
+    if (sent.ispmsactive) this.accountPostings.reportReceipt(payments[0], saved.guestdata);
+    this.followUps.updateMenuItemStock(stock);
+    if (sent.unsynced) {
+      this.guestNotificationService.sendKept(sent.guestdata.guestunkid, saved).catch(this.failures.log);
+    }
+    for (const event of this.followUps.guestEventsOf(sent)) {
+      this.guestNotificationService.sendNotification(saved, event);
+    }
+    this.followUps.cldOrderStatusUpdate(sent, copy);
+    await this.updateLocalOrder(sent, saved).catch(this.failures.log);
+    await this.fiscalStep.afterSave(saved, sent.isVoidRequest);
+    return saved;
+  }
+
+  private async saveOnDevice(order: OrderRecord): Promise<SaveResult> {
+    const saved = { ...markedAsSaved(order), unsynced: true };
+    await this.databaseService.saveOrder(saved.guestdata.guestunkid, saved);
+    for (const event of this.followUps.guestEventsOf(order)) {
+      this.guestNotificationService.keepNotification(order, event);
+    }
+    this.followUps.openCashDrawer(newPayments(order));
+    return { status: 'success', foliounkid: '', data: saved };
+  }
+
+  private async keepRegrouped(order: OrderRecord, { saved_orders = [] }: SavedOrders): Promise<void> {
+    const key = order.guestdata.guestunkid;
+    if (order.guestdata.updated === ABSORBED) return this.databaseService.deleteOrder(key);
+    const entry = saved_orders.find(({ guestunkid, oldguestunkid }) => key === (oldguestunkid || guestunkid));
+    if (!entry) return;
+    order.guestdata.foliounkid = String(entry.foliounkid);
+    const saved = await this.orderApiService.getOrderData(order.guestdata.foliounkid);
+    await this.updateLocalOrder(order, saved);
+    await this.fiscalStep.afterSave(saved, order.isVoidRequest);
+  }
+}
+
+/** Screens look for the reason in `data.message`. */
+function refusalOf(reply: object): unknown {
+  const message = messageOf(reply);
+  return isNoSession(reply) || !message ? reply : { ...reply, data: { message } };
+}

@@ -1,0 +1,66 @@
+import { num } from '../engine/amounts.ts';
+import { isLive } from '../engine/line-facts.ts';
+import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+
+/** What a second tap on Save, or the save itself, may change without making it another order. */
+const PASSING_FIELDS = new Set(['updated_at', 'modified_datetime', 'menuitemstockisactive', 'description']);
+const BAR_CODE_LENGTH = 4;
+
+export function contentOf(order: OrderRecord): string {
+  return JSON.stringify(order, (key, value: unknown) => (PASSING_FIELDS.has(key) ? undefined : value));
+}
+
+/** The payments taken while the order was open. */
+export const newPayments = (order: OrderRecord): PaymentLine[] =>
+  order.paymentdata.filter(({ add }) => add === 0);
+
+/** A copy in which nothing is new any more: the kitchen has seen the lines, the drawer the payments. */
+export function markedAsSaved(order: OrderRecord): OrderRecord {
+  const saved = structuredClone(order);
+  saved.guestdata.isNewOrder = 0;
+  for (const line of saved.orderdata) {
+    Object.assign(line, { addFlag: 1, oldquantity: line.quantity, difference: 0 });
+    for (const modifier of line.modifier) {
+      modifier.short_name ??= '';
+      Object.assign(modifier, { addFlag: 1, oldquantity: modifier.quantity });
+      modifier.addFlag = 1;
+    }
+    for (const discount of [line, ...line.modifier].flatMap((part) => part.discount)) discount.isNew = 0;
+  }
+  for (const payment of newPayments(saved)) payment.add = 1;
+  return saved;
+}
+
+export interface BarOrder {
+  waitercode: string;
+  tablecode: string;
+  /** One code for each unit to pour, joined by ",". */
+  Itemcode: string;
+}
+
+/** What was added since the last save, for the bar controller; undefined when that is nothing. */
+export function barOrderOf({ guestdata, orderdata }: OrderRecord): BarOrder | undefined {
+  const codes = orderdata
+    .filter(isLive)
+    .flatMap((line) => [
+      ...repeated(line.bccode, line.quantity - num(line.oldquantity)),
+      ...line.modifier
+        .filter(isLive)
+        .flatMap(({ bccode, quantity, oldquantity }) =>
+          repeated(bccode, quantity * line.quantity - num(line.oldquantity) * num(oldquantity)),
+        ),
+    ]);
+  if (!codes.length) return undefined;
+  const dineIn = guestdata.ordertype === 'DINEIN';
+  return {
+    waitercode: dineIn ? tail(guestdata.waiterunkid) : guestdata.userunkid,
+    tablecode: dineIn ? tail(guestdata.tableunkid) : '0',
+    Itemcode: codes.join(),
+  };
+}
+
+function repeated(code: string | null | undefined, count: number): string[] {
+  return code && count > 0 ? Array<string>(Math.ceil(count)).fill(code) : [];
+}
+
+const tail = (id: string | null) => String(id ?? '').slice(-BAR_CODE_LENGTH);

@@ -1,0 +1,106 @@
+import { inject, Injectable } from '@angular/core';
+import { RequestError } from '../../core/api/server-reply.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { GuestNotificationService } from '../api/guest-notification.service.ts';
+import { accepted, OrderApiService, type OrderMap, type SavedOrders } from '../api/order-api.service.ts';
+import { TransactionLockService } from '../api/transaction-lock.service.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { PrintService, type SettlementResult } from '../ports.ts';
+import { Failures, messageOf } from './failures.ts';
+import { FollowUps } from './follow-ups.ts';
+import { RecallRoad } from './recall-road.ts';
+import { SaveRoad } from './save-road.ts';
+
+/** What happens around the settlement dialogs. */
+@Injectable({ providedIn: 'root' })
+export class SettleRoad {
+  private readonly orderApiService = inject(OrderApiService);
+  private readonly transactionLockService = inject(TransactionLockService);
+  private readonly guestNotificationService = inject(GuestNotificationService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly printService = inject(PrintService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly saveRoad = inject(SaveRoad);
+  private readonly recallRoad = inject(RecallRoad);
+  private readonly followUps = inject(FollowUps);
+  private readonly failures = inject(Failures);
+
+  /** True after a settle, false when the dialog changed nothing; rejects false once the user is told. */
+  async settleOrder(result: SettlementResult | null | undefined, guestunkid: string): Promise<boolean> {
+    if (result?.action !== 'CHANGE' && result?.action !== 'POSTING-DONE') return false;
+    const foliounkid =
+      result.action === 'CHANGE' ? await this.save(result.data) : result.data.guestdata.foliounkid;
+    if (result.settleOrderWithPrint) void this.printOrdAfterSave(foliounkid, guestunkid);
+    return true;
+  }
+
+  async printOrdAfterSave(foliounkid: string | undefined, guestunkid: string): Promise<void> {
+    if (!this.printService.available) return;
+    try {
+      const order =
+        foliounkid && this.internetService.isInternetConnected()
+          ? await this.orderApiService.getOrderData(foliounkid)
+          : (await this.recallRoad.getOfflineOrder(guestunkid))?.[0];
+      if (!order) throw new Error(`There is no local order ${guestunkid} to print.`);
+      this.printService.printingWrapper('settleOrder', order, true);
+    } catch (error) {
+      this.failures.log(error);
+      this.zqAlert.showNotification('Error while printing order!');
+    }
+  }
+
+  async preCheckingForMultiSettle(foliounkids: string): Promise<true> {
+    if (!this.internetService.online) {
+      this.failures.noInternet();
+      throw { error: 'No Internet' };
+    }
+    await this.transactionLockService.canContinueNetLock(foliounkids);
+    if ((await this.orderApiService.getPostedPaymentIds(foliounkids)).length) {
+      throw this.failures.refusal(text('dayclose.lbl_cannotcontinue'), text('dayclose.lbl_somepartialpay'));
+    }
+    return true;
+  }
+
+  /** Each of the orders is a header with one payment of its due amount. */
+  async settleMultipleOrders(
+    orders: OrderMap,
+    foliounkids: string,
+    type: PaymentTypeRecord,
+  ): Promise<SavedOrders> {
+    if (!this.internetService.online) throw this.failures.noInternet();
+    const reply = await this.loader
+      .during(() => accepted(this.orderApiService.syncMultipleOrder(orders)))
+      .catch((error: unknown) => Promise.reject(error instanceof RequestError ? undefined : error));
+    this.notifySettled(foliounkids).catch(this.failures.log);
+    this.followUps.openCashDrawer([type]);
+    return reply;
+  }
+
+  /** Gives the order's back-office id, which is empty after an offline save. */
+  private async save(order: OrderRecord): Promise<string> {
+    order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
+    try {
+      const result = await this.loader.during(() => this.saveRoad.finishOrder(order));
+      if (result.status !== 'success') throw result;
+      this.zqAlert.showNotification('Successfully settled the order!');
+      return result.foliounkid;
+    } catch (failure) {
+      throw this.failures.refusal(
+        'Error While saving Order',
+        messageOf(failure) || 'The order was not saved.',
+      );
+    }
+  }
+
+  private async notifySettled(foliounkids: string): Promise<void> {
+    if (!this.guestNotificationService.hasTemplate('ONORDERSETTLEMENT')) return;
+    const orders = await this.orderApiService.getmultiOrderData(foliounkids);
+    this.guestNotificationService.sendNotification(orders, 'ONORDERSETTLEMENT');
+  }
+}

@@ -1,0 +1,121 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { tunnel } from '../../core/api/request-body.ts';
+import { FiscalPrinterService } from '../../core/sync/fiscal-printer.service.ts';
+import { demo } from '../../testing/back-office.ts';
+import { outcome } from '../../ui/kit.fixture.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
+import { type GatewayRequestBody, NoGateway, PaymentGatewayService } from '../ports.ts';
+import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from './till.fixture.ts';
+import { chooseReason, selected, voidOrders } from './voiding.fixture.ts';
+
+const REFUND = 'order/voidonlinepgorder';
+const BY_GATEWAY = { pg_response: { cmnpgtransactionid: 'PG-1' } };
+
+@Injectable()
+class DemoGateway extends NoGateway {
+  private readonly API = inject(ApiService);
+  override readonly voidpayment = (request: GatewayRequestBody) =>
+    this.API.doPostArray(tunnel(REFUND, request));
+}
+
+const stateOf = async (order: OrderRecord) => (await foliosOf(order))[0].state;
+
+afterEach(closeTill);
+
+describe('voiding orders', () => {
+  it('voids a running order: the kitchen and the guest hear of it, the device forgets it', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    expect(await voidOrders(till, [order])).toEqual({ result: true });
+
+    expect(await stateOf(order)).toBe('voided');
+    expect(till.printed).toEqual(['voidOrder', 'kot', 'checker']);
+    expect(await till.database.getAllOrders()).toEqual([]);
+    await expect.poll(guestMessages).toEqual(['ONORDERPLACEMENT', 'ONVOIDORDER']);
+  });
+
+  it("writes a settled order off in the manager's name, without a kitchen ticket", async () => {
+    const till = await Till.open('cashier');
+    const order = await till.save(till.pay(await till.take(), 'CARD'));
+    const voiding = till.orderOp.initVoidOrder([selected(order)]);
+    await answer('Void or wastage', 'Wastage');
+    await approveAsManager();
+    await chooseReason();
+    await voiding;
+
+    const [manager] = await demo<{ userunkid: string }[]>('table/user?username=manager');
+    expect(await foliosOf(order)).toMatchObject([{ state: 'wastage', voided: { user: manager.userunkid } }]);
+    expect(till.printed).toEqual(['voidOrder']);
+  });
+
+  it('rejects false, having said why, whenever nothing was voided', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    const refused = async (words: string, rows = [selected(order)]) => {
+      expect(await outcome(till.orderOp.initVoidOrder(rows))).toEqual({ rejected: false });
+      await answer(words, 'OK');
+    };
+    await refused('Select at least one order', []);
+    await refused('only on this device', [{ ...selected(order), foliounkid: '' }]);
+    const locked = { status: 'Success', data: { islock: 'true' } };
+    await demo('faults', { path: 'frontservice/checkisguestlock', kind: 'reply', reply: locked });
+    await refused('in use by another user');
+    till.setOnline(false);
+    await refused('check your internet connection');
+    till.setOnline(true);
+
+    const cancelled = outcome(till.orderOp.initVoidOrder([selected(order)]));
+    await answer('Void or wastage', 'Cancel');
+    expect(await cancelled).toEqual({ rejected: false });
+
+    await refuseOnce('order/void', 'Not today.');
+    expect(await voidOrders(till, [order])).toEqual({ rejected: false });
+    await dialogWith('Not today.');
+    expect(await stateOf(order)).toBe('running');
+    expect(till.printed).toEqual([]);
+    expect(await till.database.getAllOrders()).toHaveLength(1);
+  });
+});
+
+describe('card refunds', () => {
+  it('leaves a gateway payment alone on a terminal without a gateway', async () => {
+    const till = await Till.open();
+    const order = await till.save(till.pay(await till.take(), 'CARD', BY_GATEWAY));
+    expect(await voidOrders(till, [order])).toEqual({ rejected: false });
+    await dialogWith('error from Payment Gateway');
+    expect(await requestsTo('order/void')).toEqual([]);
+  });
+
+  it('leaves out an order with one failed refund, and never refunds a payment twice', async () => {
+    const fiscalVoids: unknown[] = [];
+    const fiscalPrinter: FiscalPrinterService = {
+      checkFiscalConfigure: () => 1,
+      setFiscalData: () => undefined,
+      callingFun: ({ isVoidRequest, guestdata }) => {
+        if (isVoidRequest) fiscalVoids.push(guestdata.foliounkid);
+        return Promise.resolve({ type: 'Fiscal', data: null });
+      },
+    };
+    const till = await Till.open('manager', [
+      { provide: PaymentGatewayService, useClass: DemoGateway },
+      { provide: FiscalPrinterService, useValue: fiscalPrinter },
+    ]);
+    const halfPaid = till.pay(await till.take(), 'CARD', { ...BY_GATEWAY, amount: 10 });
+    const twoCards = await till.save(till.pay(halfPaid, 'CARD', BY_GATEWAY));
+    const cash = await till.save(till.pay(await till.take()));
+
+    await refuseOnce(REFUND, 'Declined', { skip: 1 });
+    expect(await voidOrders(till, [twoCards, cash])).toEqual({ result: true });
+    await answer('error from Payment Gateway', 'OK');
+    expect([await stateOf(twoCards), await stateOf(cash)]).toEqual(['settled', 'voided']);
+    expect(fiscalVoids).toEqual([cash.guestdata.foliounkid]);
+
+    expect(await voidOrders(till, [twoCards])).toEqual({ result: true });
+    const [first, second] = twoCards.paymentdata.map((payment) => payment.hash_code);
+    const refunds = await requestsTo<GatewayRequestBody>(REFUND);
+    expect(refunds.map(({ data }) => data.paymentinfo.hash_code)).toEqual([first, second, second]);
+    expect(refunds[0].data.cmnpgtransactionid).toBe('PG-1');
+  });
+});

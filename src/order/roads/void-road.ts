@@ -1,0 +1,135 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { dateText } from '../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { ReasonType } from '../../core/enumerations.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { OrderApiService } from '../api/order-api.service.ts';
+import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { AfterVoid } from './after-void.ts';
+import { Failures, messageOf } from './failures.ts';
+import { AccountPostings } from './hotel/account-postings.ts';
+import { RoomVoids } from './hotel/room-voids.ts';
+import { ManagerGate } from './manager-gate.ts';
+import { Refunds } from './refunds.ts';
+import { mayVoid, type SelectedOrder } from './void.rules.ts';
+
+const folioList = (orders: { foliounkid?: string }[]) => orders.map((order) => order.foliounkid).join();
+
+/** Takes whole orders off the books, online only: first the money goes back, then the back office is told. */
+@Injectable({ providedIn: 'root' })
+export class VoidRoad {
+  private readonly storage = inject(StorageService);
+  private readonly orderApiService = inject(OrderApiService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly loader = inject(LoaderService);
+  private readonly managerGate = inject(ManagerGate);
+  private readonly refunds = inject(Refunds);
+  private readonly roomVoids = inject(RoomVoids);
+  private readonly accountPostings = inject(AccountPostings);
+  private readonly afterVoid = inject(AfterVoid);
+  private readonly failures = inject(Failures);
+  private readonly common = new Common();
+
+  /** Resolves only when orders were voided. Else it rejects false: the user has stopped it, or been told why. */
+  async initVoidOrder(selected: SelectedOrder[]): Promise<true> {
+    try {
+      await this.checkSelection(selected);
+      const kind = await this.askKind();
+      if (!this.reasons.length)
+        throw this.warning("Can't continue, No active reasons found for voiding order.");
+      const voidBy = await this.approver(selected);
+      const posted = selected.filter((order) => order.hasGuestlinetype);
+      return await this.finishVoidOrder(folioList(selected), voidBy, folioList(posted), kind);
+    } catch (failure) {
+      if (!failure) throw false;
+      this.failures.log(failure);
+      throw this.warning(messageOf(failure) || 'The order was not voided.');
+    }
+  }
+
+  /** `postedFolios` are the orders that an outside hotel system has been charged for. */
+  private async finishVoidOrder(
+    folios: string,
+    voidBy: string,
+    postedFolios: string,
+    kind: VoidKind,
+  ): Promise<true> {
+    const picker = { title: 'Select Reason', voidReasonRemark: true, reasontype: ReasonType.VoidOrder };
+    const reasonunkid = String((await this.modalCtrl.pickOne({ ...picker, data: this.reasons })).id);
+    await this.loader.during(async () => {
+      const orders = await this.refund(await this.orderApiService.getmultiOrderData(folios));
+      const posted = postedFolios.split(',');
+      await this.roomVoids.voidPMSData(
+        orders.filter((order) => posted.includes(order.guestdata.foliounkid ?? '')),
+      );
+      await this.accountPostings.voidPMSAccountposting(orders, true);
+      const voided = folioList(orders.map((order) => order.guestdata));
+      const reply = await this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind);
+      await this.afterVoid.followUp(reply, orders, { reasonunkid, voidBy });
+    });
+    return true;
+  }
+
+  private async checkSelection(selected: SelectedOrder[]): Promise<void> {
+    if (!selected.length) throw this.warning('Select at least one order to continue!');
+    if (!this.internetService.online) throw this.failures.noInternet();
+    if (selected.some((order) => !order.foliounkid)) {
+      throw this.warning('This order is only on this device so far. Synchronise, then void it.');
+    }
+    const lock = await this.loader.during(() => this.orderApiService.checkIsGuestLock(folioList(selected)));
+    if (lock.status !== 'Success') throw lock;
+    if (lock.data?.islock === 'true')
+      throw this.warning("Can't continue, Transaction(s) in use by another user.");
+  }
+
+  private async askKind(): Promise<VoidKind> {
+    const { action, data } = await this.zqAlert.askConfirmationOptions({
+      title: text('order.lbl59'),
+      message: text('order.lbl_confirm_order_void_wastage'),
+      button1: text('order.lbl48'),
+      button2: text('order.lbl_wastage'),
+    });
+    if (!action) throw false;
+    return data === 'button2' ? VoidKind.wastageOrder : VoidKind.voidOrder;
+  }
+
+  /** The user in whose name the orders are voided. */
+  private async approver(selected: SelectedOrder[]): Promise<string> {
+    const workingDay = dateText(DateTimeUtil.getWorkingDateTime());
+    if (mayVoid(selected, this.common.getPrivileges(), workingDay)) return String(this.common.getUserID());
+    const { userunkid, privileges } = await this.managerGate.managerConfirmation('VoidOrder');
+    const codes = typeof privileges === 'string' ? privileges.split(',') : privileges.map(String);
+    if (mayVoid(selected, codes, workingDay)) return String(userunkid);
+    throw this.warning('Sorry, this user do not have privilege to perform this operation!');
+  }
+
+  /** Gives the orders that may be voided: those on which no card stays charged. */
+  private async refund(orders: OrderRecord[]): Promise<OrderRecord[]> {
+    if (!orders.length) throw this.warning('This order was not found.');
+    const { pass_foliounkids, fail_foliounkids } = await this.refunds.VoidOnlinePayment(orders);
+    if (fail_foliounkids.length) {
+      const message = "Some orders can't be voided due to error from Payment Gateway side.";
+      this.failures.tell('Error in Payment Gateway', message);
+    }
+    if (!pass_foliounkids.length) throw false;
+    return orders.filter((order) => pass_foliounkids.includes(order.guestdata.foliounkid ?? ''));
+  }
+
+  private get reasons(): { id: string; value: string }[] {
+    return Object.values(this.storage.read('APP_reason') ?? {})
+      .filter((reason) => Number(reason.sysreasontypeunkid) === ReasonType.VoidOrder)
+      .map((reason) => ({ id: reason.reasonunkid, value: reason.reason_name }));
+  }
+
+  private warning(message: string): false {
+    return this.failures.refusal('Warning', message);
+  }
+}

@@ -1,0 +1,35 @@
+import { Privilege } from '../../core/privileges.ts';
+import { isLive } from '../engine/line-facts.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+
+/** A row of an order list that is to be voided. */
+export interface SelectedOrder {
+  foliounkid: string;
+  /** The order's business date, "YYYY-MM-DD". */
+  orderDate: string;
+  isSettled: boolean;
+  /** It was paid by a posting to an outside hotel system. */
+  hasGuestlinetype?: boolean;
+}
+
+/** The first order's date decides for the whole selection. Being system-defined grants nothing here. */
+export function mayVoid(selected: SelectedOrder[], codes: readonly string[], workingDay: string): boolean {
+  if (selected[0].orderDate !== workingDay) return codes.includes(Privilege.voidEarlierOrder);
+  return selected.every(({ isSettled }) =>
+    codes.includes(isSettled ? Privilege.voidSettledOrder : Privilege.voidRunningOrder),
+  );
+}
+
+/** The copy from which the void tickets are printed: they announce the lines that were still live. */
+export function voidTicketOf(
+  order: OrderRecord,
+  stamp: { reasonunkid: string; voidBy: string; void_datetime: string },
+): OrderRecord {
+  const copy = structuredClone(order);
+  Object.assign(copy.guestdata, stamp);
+  for (const line of copy.orderdata) {
+    line.canPrintVoidKOT = isLive(line);
+    if (line.canPrintVoidKOT) line.reason = stamp.reasonunkid;
+  }
+  return copy;
+}
