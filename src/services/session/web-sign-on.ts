@@ -1,0 +1,67 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { Common } from '../../core/common.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { DesktopShell } from '../../platform/desktop-shell.ts';
+import { InAppBrowser, isWebAddress } from '../../platform/in-app-browser.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+
+export type WebTarget = 'BACKOFFICE' | 'REPORT' | 'INVENTORY';
+
+const NOT_OPENED = 'Something went wrong, Please try again';
+
+/** Opens the web back office with the user already signed in. */
+@Injectable({ providedIn: 'root' })
+export class WebSignOn {
+  private readonly API = inject(ApiService);
+  private readonly storage = inject(StorageService);
+  private readonly loader = inject(LoaderService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly desktopShell = inject(DesktopShell);
+  private readonly inAppBrowser = inject(InAppBrowser);
+  private readonly common = new Common();
+
+  async open(target: WebTarget, generation: 'VELTRA' | 'R4'): Promise<void> {
+    const request = {
+      user_name: this.storage.get('encUsn'),
+      password: this.storage.get('encPass'),
+      companycode: this.common.getCompanyunkid(),
+      access_to: target,
+      appversion: generation,
+      platform: AppPlatform.PLATFORM,
+      ...(target !== 'BACKOFFICE' && {
+        outlet_id: this.common.getOutletID(),
+        terminal_id: this.common.getFromTerminalConfig('terminalunkid'),
+      }),
+    };
+    try {
+      const reply = await this.loader.during(() =>
+        this.API.webLogin<unknown, { redirect_url?: string }>(request),
+      );
+      if (reply.status !== 'success') this.tell(reply.message);
+      else if (!this.openURL(reply.redirect_url ?? '')) this.tell();
+    } catch (error) {
+      this.tell((error as Partial<Error>).message);
+    }
+  }
+
+  /** False for anything but a web address. */
+  openURL(url: string): boolean {
+    if (!isWebAddress(url)) return false;
+    if (AppPlatform.isWeb) {
+      location.assign(url);
+      return true;
+    }
+    return (
+      (AppPlatform.isDesktop && this.desktopShell.send('open-url-default', { url })) ||
+      this.inAppBrowser.openInSystem(url)
+    );
+  }
+
+  private tell(message?: string): void {
+    void this.zqAlert.showAlertMessage('Alert', escapeHtml(message || NOT_OPENED));
+  }
+}
