@@ -9,7 +9,11 @@ export default defineConfig({
   reporter: 'list',
   timeout: 60_000,
   expect: { timeout: 10_000 },
-  use: { launchOptions: { executablePath: findChromium() }, actionTimeout: 10_000, screenshot: 'only-on-failure' },
+  use: {
+    launchOptions: { executablePath: findChromium() },
+    actionTimeout: 10_000,
+    screenshot: 'only-on-failure',
+  },
   projects: [
     { name: 'desk', use: { viewport: { width: 1280, height: 800 }, hasTouch: true } },
     // Stories that a phone lays out differently carry the tag @phone.

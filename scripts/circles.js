@@ -11,7 +11,9 @@ function visit(file, trail) {
     console.error(`Import circle: ${[...trail.slice(trail.indexOf(file)), file].join(' > ')}`);
     process.exitCode = 1;
   } else if (!done.has(file)) {
-    const imports = readFileSync(file, 'utf8').matchAll(/^(?:import|export) (?!type )[^;'(]*'(\.[^']*\.ts)';/gm);
+    const imports = readFileSync(file, 'utf8').matchAll(
+      /^(?:import|export) (?!type )[^;'(]*'(\.[^']*\.ts)';/gm,
+    );
     for (const [, path] of imports) visit(join(dirname(file), path), [...trail, file]);
     done.add(file);
   }

@@ -4,7 +4,9 @@ import { existsSync, globSync, readFileSync, writeFileSync } from 'node:fs';
 
 const target = 'src/theme/icons.ts';
 const used = globSync('src/**/*.{ts,html}')
-  .flatMap((file) => readFileSync(file, 'utf8').match(/(?<=['"])([a-z-]+-outline|logo-[a-z]+)(?=['"])/g) ?? [])
+  .flatMap(
+    (file) => readFileSync(file, 'utf8').match(/(?<=['"])([a-z-]+-outline|logo-[a-z]+)(?=['"])/g) ?? [],
+  )
   .filter((name) => existsSync(`node_modules/ionicons/dist/svg/${name}.svg`));
 const ticks = ['checkmark', 'checkmark-circle'];
 const names = [...new Set([...ticks, ...used])]

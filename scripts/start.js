@@ -19,7 +19,8 @@ application.stdout.on('data', (output) => {
 
 // The application outlives its back office, as it does in a restaurant.
 office.on('exit', () => {
-  if (!application.killed) console.log('The demo back office has stopped. `npm run back-office` starts it again.');
+  if (!application.killed)
+    console.log('The demo back office has stopped. `npm run back-office` starts it again.');
 });
 
 function stop() {

@@ -1,7 +1,15 @@
 // `npm run text -- common.lbl1 "Save" common.lbl31 "Cancel"` adds English captions to the language pack,
 // keeping its keys sorted and its type up to date. A key that is there already keeps its text.
 // `npm run check:texts` lists the keys that are empty, and those that the application asks for in vain.
-import { existsSync, globSync, mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  globSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmdirSync,
+  writeFileSync,
+} from 'node:fs';
 import { setTimeout } from 'node:timers/promises';
 
 const folder = 'back-office/text/en';
@@ -38,7 +46,9 @@ function writeType() {
 function check() {
   const pack = new Map(groups().flatMap((g) => Object.entries(read(g)).map(([k, v]) => [`${g}.${k}`, v])));
   const sources = globSync(['src/**/*.{ts,html}', 'back-office/seed/**/*.json']);
-  const used = sources.flatMap((file) => readFileSync(file, 'utf8').match(/(?<=['"])\w+\.lbl\w*(?=['"])/g) ?? []);
+  const used = sources.flatMap(
+    (file) => readFileSync(file, 'utf8').match(/(?<=['"])\w+\.lbl\w*(?=['"])/g) ?? [],
+  );
   const faults = [...new Set([...pack.keys(), ...used])].filter((key) => !pack.get(key));
   for (const key of faults) console.error(`The language pack has no text for ${key}`);
   process.exitCode = faults.length ? 1 : 0;

@@ -21,6 +21,8 @@ export const Privilege = {
 
   // Orders
   newOrder: '72',
+  assignWaiter: '73',
+  unassignWaiter: '74',
   recallRunningOrder: '75',
   settleOrder: '76',
   transferTable: '80',

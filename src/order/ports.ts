@@ -85,6 +85,8 @@ export abstract class SocketService {
   /** Sends a print job to the outlet's print server; that one sends back its result. */
   abstract notifyForCloudPrint(job: object): void;
   abstract getPrintResponse(result: object): void;
+  /** Asks whether the print server is there; the answer is `cloudprint:update-cloudprint-name`. */
+  abstract getCloudPrintUsers(purpose: string): void;
 }
 
 class NoSocket implements SocketService {
@@ -95,6 +97,7 @@ class NoSocket implements SocketService {
   readonly emitEvent = nothing;
   readonly notifyForCloudPrint = nothing;
   readonly getPrintResponse = nothing;
+  readonly getCloudPrintUsers = nothing;
 }
 
 export interface ContactlessStatus {

@@ -15,6 +15,12 @@ export interface Settings {
   storeLinks?: { android?: string; ios?: string; windows?: string };
   /** The live-support page that a locked device offers. */
   supportLink?: string;
+  /** The page with the terms of use, which a company's first user accepts. */
+  termsLink?: string;
+  /** The maker's marketplace, which the footer offers. */
+  marketplaceLink?: string;
+  /** Starts recording the screen for the support desk; without it, nothing is recorded. */
+  recordSupportSession?: (account: string, supportId: string, traits: Record<string, string>) => void;
   /** Encrypts the orders database of phones. Existing files open only with the key they were made with. */
   ordersDatabaseKey?: string;
   /** Takes the usage events; without it, none is recorded. */

@@ -9,7 +9,11 @@ declare module 'vitest' {
 export const backOfficeUrl = inject('backOffice');
 
 /** A control path of the demo back office: `demo('requests')` reads, `demo('faults', {...})` posts. */
-export async function demo<T = unknown>(path: string, body?: object, method = body ? 'POST' : 'GET'): Promise<T> {
+export async function demo<T = unknown>(
+  path: string,
+  body?: object,
+  method = body ? 'POST' : 'GET',
+): Promise<T> {
   const reply = await fetch(`${backOfficeUrl}/demo/${path}`, {
     method,
     headers: { 'content-type': 'application/json' },

@@ -210,8 +210,8 @@ export class ApiService extends BackOfficeClient {
   }
 
   /** Uploads the local orders for diagnosis. */
-  getOrderDBData(orderdata: unknown, outletname: string): void {
-    logOutcome('Order upload', this.doPost(tunnel('order/getindexdbdata', { orderdata, outletname })));
+  getOrderDBData(orderdata: unknown, outletname: string): Reply {
+    return this.doPost(tunnel('order/getindexdbdata', { orderdata, outletname }));
   }
 
   getCombo(name: string, addSelect = true): Promise<ComboRow[]> {

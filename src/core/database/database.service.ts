@@ -91,7 +91,7 @@ export class DatabaseService {
     const stamp = {
       updated_at: this.formatDate.getUTCDateTime(),
       modified_datetime: this.formatDate.commonDateTimeString(this.formatDate.getWorkingdate()),
-      modifiedby: this.common.getUserID(),
+      modifiedby: this.common.getUserID() ?? undefined,
     };
     return this.write('updatePrintCount', () =>
       this.orders.setPrintCount(key, kind, count, stamp, confirmed),

@@ -158,8 +158,8 @@ export class NetworkStatusService {
   private async watchNetwork(signal: AbortSignal): Promise<void> {
     await this.networkMonitor.watch((connected) => this.onLinkChange(connected), signal);
     const connected = await this.networkMonitor.isConnected();
-    // A ping knows better than the network card.
-    if (this.pinged) return;
+    // A ping knows better than the network card, but the link may have changed since, while nobody watched.
+    if (this.pinged) return connected === this.online ? undefined : this.pingServer();
     this.setState(connected ? NetworkState.Online : NetworkState.Offline);
     this.updateNoInternetAccess(!this.isInternetConnected());
   }

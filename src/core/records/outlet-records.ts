@@ -109,6 +109,7 @@ interface OutletFields extends RegistrationNumbers {
 export interface OutletRow extends OutletFields {
   outlet_name: string;
   outletconfiglist: OutletConfig;
+  cloudserver_terminal_name?: string;
   isdisabled?: Flag | null;
   /** Comma-separated terminal ids; empty: every terminal. */
   mapped_terminals?: string | null;

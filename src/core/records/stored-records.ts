@@ -179,8 +179,6 @@ export interface StoredRecords extends Record<LabelMapKey, Record<string, string
   };
   Floor_details: { floorUnkID: Id; tableunkid: Id };
   multiModeTakeAway: boolean;
-  /** The lines' `itemorderid`. */
-  selectedItemsForBulkOperation: string[];
 }
 
 export type RecordKey = keyof StoredRecords;

@@ -122,6 +122,8 @@ export interface ModifierLine extends SoldLine {
   moditemorderid: string;
   /** The choice shown for the group, such as "Extra". */
   short_name?: string;
+  /** 1 when it was added or voided in the modifier dialog; the kitchen ticket reads it. */
+  printed?: Bit;
   /** 0 while not yet saved. */
   addFlag?: -1 | 0 | 1;
   /** `maxcalc` limits how often it may be chosen. */

@@ -70,6 +70,8 @@ export interface OrderRecord {
   isVoidRequest?: boolean;
   /** In memory only: an external hotel posting method is configured. */
   ispmsactive?: boolean;
+  /** In memory only: the hotel account that was charged for the order. */
+  account_code?: string;
   /** In memory only: the items a contactless guest added, and the lines before them. */
   neworderdata?: OrderItemLine[];
   oldorderdata?: OrderItemLine[];
@@ -158,6 +160,8 @@ export interface OrderHeader {
   status?: string | number;
   /** Void reason. */
   reasonunkid?: string;
+  /** 1 once the order information form has changed a running order. */
+  update?: Bit;
   contactupdated?: Bit;
   ordertypechanged?: Bit;
   room_details?: unknown;

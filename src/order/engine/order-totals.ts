@@ -1,5 +1,5 @@
 import { isBlank, isOn, num, percentOf, round4, roundTo, sameId, text4 } from './amounts.ts';
-import { isVoided } from './line-facts.ts';
+import { countedTax, isVoided } from './line-facts.ts';
 import { LineSums } from './line-sums.ts';
 import type { OrderMaster } from './order-master.ts';
 import {
@@ -47,9 +47,10 @@ export class OrderTotalsCalculator {
     const charges = this.updateCharges(order.extrachargedata, lines);
     const charged = lines.running.value + charges;
 
-    if (order.discountdata.length > 0) {
-      order.discountdata = this.updateOrderDiscounts(order.discountdata, base, charged);
-    }
+    // Into the same records: screens calculate while a dialog holds them.
+    this.updateOrderDiscounts(order.discountdata, base, charged).forEach((discount, index) =>
+      Object.assign(order.discountdata[index], discount),
+    );
     const discounts = sumOfCounted(order.discountdata, (discount) => discount.discountamount);
     const tips = sumOfCounted(order.tipdata, (tip) => tip.amount);
     const { paid, surcharges } = sumPayments(order.paymentdata);
@@ -215,6 +216,8 @@ export class OrderTotalsCalculator {
   }
 
   private setRate(charge: ExtraChargeLine, rate: number): void {
+    // Taxing anew stamps the time, which would make an untouched order look changed.
+    if (rate === charge.rate && round4(rate + countedTax(charge.tax)) === charge.total) return;
     const { totalTax, taxList } = this.taxCalculator.calculateTax(rate, '', charge.tax);
     const total = round4(rate + totalTax);
     if (charge.foliodetailunkid && total !== num(charge.total)) charge.updated = 1;

@@ -1,4 +1,4 @@
-import { inject, Injectable, Injector } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isEmpty, isOn, sameId } from '../../core/records/values.ts';
@@ -25,7 +25,7 @@ const FREE_OF_CHARGE = { price: '0.0000', taxgroupunkid: null, menupriceunkid: B
  */
 @Injectable({ providedIn: 'root' })
 export class AddItemChain {
-  private readonly injector = inject(Injector);
+  private readonly dialogs = inject(ItemDialogs);
   private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
   private readonly store = inject(MenuStore);
@@ -43,10 +43,6 @@ export class AddItemChain {
     if (this.current.isFreeOfCharge && this.current.ratePlan === BASE_PRICES)
       Object.assign(item, FREE_OF_CHARGE);
     return this.checkForSubgroup(item, this.rulesFor(item));
-  }
-
-  private get dialogs(): ItemDialogs {
-    return this.injector.get(ItemDialogs);
   }
 
   /** A working copy at the price, the stock and the freeze state of this moment. */

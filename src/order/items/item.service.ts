@@ -132,7 +132,7 @@ export class ItemService {
   /** The entries whose name, alternate name or SKU contains the text, with their current freeze mark and stock. */
   searchProducts(text: string): ProductTile[] {
     const found = this.menuSide.searchList.search(text);
-    for (const product of found) this.availability.refresh(product);
+    this.availability.refreshAll(found);
     return found;
   }
 

@@ -13,11 +13,9 @@ import { CurrentOrder } from './current-order.ts';
 import { isSoldByWeight } from './item-order-rules.ts';
 import { hasLine, type LineActionContext, type LineChangeResult } from './line-action.ts';
 import { isUnsaved, LineVoids, pendingVoidOf } from './line-voids.ts';
-import { LineState, MAX_QUANTITY, shortOfStock } from './line.rules.ts';
+import { LineState, MAX_QUANTITY, shortOfStock, SMALLEST_WEIGHT } from './line.rules.ts';
 import { PendingVoids } from './pending-voids.ts';
 import { ProductAvailability } from './product-availability.ts';
-
-const SMALLEST_WEIGHT = 0.0001;
 
 /** Quantity, void and hold of the lines on the order. A refused or cancelled change resolves with undefined. */
 @Injectable({ providedIn: 'root' })

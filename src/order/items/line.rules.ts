@@ -4,6 +4,9 @@ import type { ModifierLine, OrderItemLine } from '../engine/order-record.ts';
 
 /** The most that one line holds. */
 export const MAX_QUANTITY = 999;
+export const SMALLEST_WEIGHT = 0.0001;
+/** Whatever the number of guests at the table. */
+export const MAX_SEAT = 99;
 
 /** The values of `addFlag`. */
 export const LineState = { unsaved: 0, saved: 1, pendingVoid: -1 } as const;
@@ -62,4 +65,10 @@ export function shortOfStock(line: Counted & { modifier?: Counted[] }, amount: n
         line.quantity * modifier.quantity + amount,
   );
   return [...(isShort ? [line] : []), ...shortModifiers].map((short) => short.product_name);
+}
+
+/** Why a typed name can't be a line's; undefined when it can. */
+export function itemNameFault(name: string): string | undefined {
+  if (!name.trim()) return "Item name can't be empty";
+  return name.includes('|') ? 'Pipe (|) Sign not allowed!' : undefined;
 }

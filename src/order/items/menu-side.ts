@@ -60,7 +60,7 @@ export class MenuSide {
   }
 
   /** One of a record's two names, as the outlet wants them shown. */
-  shownName(name: string, alternate: string | undefined): string {
+  shownName(name: string, alternate: string | null | undefined): string {
     const setting = this.storage.read('orderConfig')?.showItemName ?? 'DEFAULT';
     return (setting !== 'DEFAULT' && alternate) || name;
   }

@@ -4,6 +4,8 @@ import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { ActiveTime } from '../../core/records/menu-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { escapeHtml } from '../../ui/html.ts';
@@ -14,6 +16,7 @@ import type { ProductTile } from './item-records.ts';
 /** Whether products are on offer, frozen or in stock, and the questions that let a user order them anyway. */
 @Injectable({ providedIn: 'root' })
 export class ProductAvailability {
+  private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
   private readonly common = new Common();
 
@@ -35,6 +38,19 @@ export class ProductAvailability {
     product.isfreeze = freezeStatus ? 1 : 0;
     product.freeze_reason = freezeReason;
     this.addMenuStock(product);
+  }
+
+  /** The same for thousands of products at once, of which few are frozen or counted. */
+  refreshAll(products: readonly ProductTile[]): void {
+    const frozen = this.storage.read('APP_freezeitem')?.map(({ unkid }) => unkid) ?? [];
+    const counted = this.storage.read('APP_stockitem')?.map(({ productunkid }) => productunkid) ?? [];
+    const listed = new Set([...frozen, ...counted].map(String));
+    for (const product of products) {
+      const mayChange =
+        isOn(product.isfreeze) || isOn(product.isitemgroup) || listed.has(String(product.productunkid));
+      if (mayChange) this.refresh(product);
+      else product.isfreeze = 0;
+    }
   }
 
   confirmFrozen(reason: string | null | undefined): Promise<boolean> {

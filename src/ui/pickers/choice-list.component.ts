@@ -125,7 +125,8 @@ export class ChoiceListComponent implements OnChanges, AfterViewInit {
     if (step) this.moveCursor((this.cursor < 0 ? this.chosenIndex() : this.cursor) + step);
     else if (inList && key === 'Home') this.moveCursor(0);
     else if (inList && key === 'End') this.moveCursor(Infinity);
-    else if (key === 'Enter' || (inList && key === ' ')) this.take(this.listed[this.cursor]);
+    else if (key === 'Enter' || (inList && key === ' '))
+      this.take(this.listed[this.cursor] ?? this.listed.find((row) => row === this.current));
     else return;
     event.preventDefault();
     event.stopPropagation();

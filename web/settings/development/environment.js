@@ -4,3 +4,5 @@ globalThis.socketHostName = `http://${location.hostname}`;
 globalThis.v = 'v53';
 globalThis.ordersDatabaseKey = 'qorvanthilx7354';
 globalThis.supportLink = 'https://help.example/chat';
+globalThis.termsLink = `${location.origin}/terms.html`;
+globalThis.marketplaceLink = 'https://help.example/marketplace/';

@@ -10,3 +10,6 @@ globalThis.storeLinks = { android: '', ios: '', windows: '' };
 globalThis.ordersDatabaseKey = 'qorvanthilx7354';
 // The live-support page that a locked device offers; empty: none.
 globalThis.supportLink = '';
+// The terms of use that a company's first user accepts, and the marketplace in the footer; empty: none.
+globalThis.termsLink = `${location.origin}/terms.html`;
+globalThis.marketplaceLink = '';

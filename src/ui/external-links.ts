@@ -1,0 +1,17 @@
+import { inject, Injectable } from '@angular/core';
+import { DesktopShell } from '../platform/desktop-shell.ts';
+import { InAppBrowser, isWebAddress } from '../platform/in-app-browser.ts';
+import { AlertService } from './alert/alert.service.ts';
+
+/** Opens web pages beside the application, never in its place. */
+@Injectable({ providedIn: 'root' })
+export class ExternalLinks {
+  private readonly desktopShell = inject(DesktopShell);
+  private readonly inAppBrowser = inject(InAppBrowser);
+  private readonly zqAlert = inject(AlertService);
+
+  open(url = ''): void {
+    if (!isWebAddress(url)) this.zqAlert.showNotification("This page can't be opened at the moment.");
+    else if (!this.desktopShell.send('open-url-default', { url })) this.inAppBrowser.openInSystem(url);
+  }
+}
