@@ -1,0 +1,75 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import {
+  button,
+  DEMO_COMPANY,
+  DEMO_PASSWORD,
+  dismissAlert,
+  expectFirstPage,
+  field,
+  signIn,
+  submitLogin,
+} from './steps.ts';
+
+const NEW_PASSWORD = 'harbour-walk';
+
+async function choosePassword(page: Page, password: string, repeated = password): Promise<void> {
+  await field(page, 'New Password').fill(password);
+  await field(page, 'Confirm Password').fill(repeated);
+  await field(page, 'Confirm Password').press('Enter');
+}
+
+test('a forgotten password is replaced through a link that works once @phone', async ({ page, office }) => {
+  await page.goto('/');
+  await button(page, 'Forgot Password ?').click();
+  await field(page, 'Username').fill('waiter');
+  await field(page, 'Restaurant Code').fill(DEMO_COMPANY);
+  await button(page, 'VERIFY').click();
+  await expect(page.getByText('w*****@b*****.example')).toBeVisible();
+  await field(page, 'Restaurant Email').fill('wren@brindlecove.example');
+  await button(page, 'Send Password Reset Link').click();
+  await expect(page.getByText('Entered email address is not matching..')).toBeVisible();
+  await field(page, 'Restaurant Email').fill('wren.okafor@brindlecove.example');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('has been successfully submitted')).toBeVisible();
+
+  const [{ link }] = await office.demo<{ link: string }[]>('outbox');
+  const openLink = async () => {
+    await page.goto('about:blank');
+    await page.goto(link);
+  };
+  await openLink();
+  await choosePassword(page, NEW_PASSWORD, 'Harbour-walk');
+  await expect(page.getByText('do not match')).toBeVisible();
+  await choosePassword(page, NEW_PASSWORD);
+  await expect(page.getByText('Your password reset successfully')).toBeVisible();
+
+  await openLink();
+  await expect(page.getByText('Sorry, Your password reset link has expired')).toBeVisible();
+  await button(page, 'Back To Login').click();
+  await submitLogin(page, 'waiter');
+  expect(page.url()).not.toContain('reset-password');
+  await dismissAlert(page, 'Invalid credentials, Try again');
+  await signIn(page, 'waiter', { password: NEW_PASSWORD });
+});
+
+test('a new hire changes the expired password and leaves a recovery address', async ({ page, office }) => {
+  await submitLogin(page, 'newhire');
+  await expect(field(page, 'Username')).toHaveValue('newhire');
+  await choosePassword(page, DEMO_PASSWORD);
+  await expect(page.getByText('New password can not be same as old password.')).toBeVisible();
+  await choosePassword(page, NEW_PASSWORD);
+
+  await submitLogin(page, 'newhire', NEW_PASSWORD);
+  await button(page, 'Save').click();
+  await expect(page.getByText("Please enter your email i'd.")).toBeVisible();
+  await field(page, 'Recovery email').fill('noor@brindlecove.example');
+  await office.demo('faults', { path: 'user/emailupdate', kind: 'http' });
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'Please try again');
+  await button(page, 'Save').click();
+  await expectFirstPage(page);
+  expect(await office.demo('table/user?username=newhire')).toMatchObject([
+    { email: 'noor@brindlecove.example' },
+  ]);
+});

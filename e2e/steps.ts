@@ -1,0 +1,88 @@
+import { expect as quickExpect, type Locator, type Page } from '@playwright/test';
+
+export const DEMO_COMPANY = '10001';
+export const DEMO_PASSWORD = 'demo-pass';
+
+export interface SignInOptions {
+  password?: string;
+  /** For users who have a choice, by a part of the name; when left out, the last one used or else the first. */
+  outlet?: string;
+  terminal?: string;
+}
+
+/** A start and a login are many steps, and the stories share one machine. */
+const expect = quickExpect.configure({ timeout: 30_000 });
+
+const ENTRY_PAGES = 'page-login, page-shift-start, page-terminal-outlet';
+
+export const button = (scope: Page | Locator, name: string): Locator =>
+  scope.getByRole('button', { name, exact: true });
+
+export const field = (scope: Page | Locator, name: string): Locator =>
+  scope.getByRole('textbox', { name, exact: true });
+
+/** Fills the name form of the login page; opens the application first if the page is still blank. */
+export async function fillLogin(page: Page, user: string, password = DEMO_PASSWORD): Promise<void> {
+  if (page.url() === 'about:blank') await page.goto('/');
+  const byName = button(page, 'Sign in by name');
+  await expect(byName.or(field(page, 'User Name')).first()).toBeVisible();
+  if (await byName.isVisible()) await byName.click();
+  await field(page, 'User Name').fill(user);
+  await field(page, 'Password').fill(password);
+  await field(page, 'Restaurant code').fill(DEMO_COMPANY);
+}
+
+export async function submitLogin(page: Page, user: string, password?: string): Promise<void> {
+  await fillLogin(page, user, password);
+  await field(page, 'Restaurant code').press('Enter');
+}
+
+/** Through the real screens, shift and outlet choice included, until the first page stands. */
+export async function signIn(page: Page, user = 'manager', options: SignInOptions = {}): Promise<void> {
+  await submitLogin(page, user, options.password);
+  const shift = page.getByRole('button', { name: /^(Start new shift|Continue)$/i });
+  const enter = button(page, 'Get me in');
+  await expect(shift.or(enter).or(firstPage(page)).first()).toBeVisible();
+  if (await shift.isVisible()) {
+    await shift.click();
+    await expect(enter.or(firstPage(page)).first()).toBeVisible();
+  }
+  if (await enter.isVisible()) {
+    await choose(page, 'Outlet', options.outlet);
+    await choose(page, 'Terminal', options.terminal);
+    await enter.click();
+  }
+  await expectFirstPage(page);
+}
+
+export async function expectFirstPage(page: Page): Promise<void> {
+  await expect(firstPage(page)).toBeVisible();
+  await expect(page.locator(ENTRY_PAGES)).toHaveCount(0);
+  await expect(page.locator('.loader')).toHaveCount(0);
+}
+
+function firstPage(page: Page): Locator {
+  return page.locator(`ion-nav > .ion-page:not(${ENTRY_PAGES}, .ion-page-invisible)`);
+}
+
+async function choose(page: Page, label: string, wanted?: string): Promise<void> {
+  const picker = page.getByRole('button', { name: new RegExp(`^${label}`) });
+  if (!(await picker.isVisible())) return;
+  const shown = await picker.innerText();
+  if (wanted ? shown.includes(wanted) : !shown.includes(`Select ${label}`)) return;
+  await picker.click();
+  await page.getByRole('option', { name: wanted }).first().click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+}
+
+/** Expects an alert with this in its text, and presses "OK". */
+export async function dismissAlert(page: Page, message: string): Promise<void> {
+  const alert = page.getByRole('alertdialog').or(page.getByRole('dialog')).filter({ hasText: message });
+  await button(alert, 'OK').click();
+  await expect(alert).toHaveCount(0);
+}
+
+/** A record of the device's record store. */
+export function stored<T = unknown>(page: Page, key: string): Promise<T> {
+  return page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? 'null') as T, key);
+}

@@ -1,0 +1,53 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { IonButton, IonContent } from '@ionic/angular';
+import { ApiService } from '../../core/api/api.service.ts';
+import { tunnel } from '../../core/api/request-body.ts';
+import type { Numeric } from '../../core/records/values.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { EntryService } from '../login/entry.service.ts';
+import { NewPasswordFormComponent } from '../reset-password/new-password-form.component.ts';
+
+/** Has the password changed before the login goes on. The token of that login names the user. */
+@Component({
+  selector: 'expire-password',
+  imports: [IonButton, IonContent, NewPasswordFormComponent],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: `
+    <ion-content class="login">
+      <div class="page">
+        <main class="card">
+          <h1>Password Expired</h1>
+          <p>
+            Your password has expired and must be changed. It is best practice to use a new password every
+            time.
+          </p>
+          <new-password-form action="Password Change" [username]="username" (chosen)="savePassword($event)">
+            <ion-button expand="block" fill="clear" (click)="entryService.backToLogin()">
+              Back To Login
+            </ion-button>
+          </new-password-form>
+        </main>
+      </div>
+    </ion-content>
+  `,
+})
+export class ExpirePasswordPage {
+  username = '';
+  userunkid: Numeric = -1;
+
+  protected readonly entryService = inject(EntryService);
+  private readonly API = inject(ApiService);
+  private readonly zqAlert = inject(AlertService);
+
+  protected async savePassword(new_password: string): Promise<void> {
+    const { userunkid, username } = this;
+    const request = tunnel('user/expiredpasswordChange', { new_password, userunkid, username });
+    const reply = await this.entryService.attempt(() => this.API.doPost<unknown, { msg?: string }>(request));
+    if (!reply) return;
+    if (reply.status === 'success') return this.entryService.backToLogin();
+    const sameAsOld = reply.status === 'warning' && reply.msg === 'PASSWORD_SAME_AS_OLD';
+    this.zqAlert.showNotification(
+      sameAsOld ? 'New password can not be same as old password.' : 'Something want wrong, Please try again.',
+    );
+  }
+}

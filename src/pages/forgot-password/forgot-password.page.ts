@@ -1,0 +1,87 @@
+import { ChangeDetectionStrategy, Component, inject, viewChild } from '@angular/core';
+import { IonButton, IonContent, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import { Common } from '../../core/common.ts';
+import type { Flag, Id } from '../../core/records/values.ts';
+import { AuthService } from '../../services/session/auth.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import * as credentials from '../login/credentials.rules.ts';
+import { EntryFieldComponent } from '../login/entry-field.component.ts';
+import { EntryService } from '../login/entry.service.ts';
+
+/** The account exists, but no link can be sent; the reply's message says why. */
+const NO_LINK_POSSIBLE = 300;
+
+interface Account {
+  userid: Id;
+  companyid: Id;
+  flag: Flag;
+  /** A hint at the address. */
+  email: string;
+}
+
+/** Finds the account, has its address completed, and asks for the reset link. */
+@Component({
+  selector: 'page-forgot-password',
+  imports: [EntryFieldComponent, IonButton, IonContent, IonIcon],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  templateUrl: './forgot-password.page.html',
+})
+export class ForgotPasswordPage implements ViewDidEnter {
+  protected readonly entryService = inject(EntryService);
+  private readonly auth = inject(AuthService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly usernameField = viewChild<EntryFieldComponent>('username');
+  private readonly codeField = viewChild<EntryFieldComponent>('code');
+  private readonly emailField = viewChild<EntryFieldComponent>('email');
+
+  protected readonly rules = credentials;
+  protected readonly common = new Common();
+  protected readonly form = { username: '', hotelcode: '', email: '' };
+  protected userData?: Account;
+  protected requested = false;
+
+  ionViewDidEnter(): void {
+    this.usernameField()?.offerFocus();
+  }
+
+  protected submit(): Promise<void> {
+    return this.userData ? this.sendEmailLink(this.userData) : this.verifyuser();
+  }
+
+  private async verifyuser(): Promise<void> {
+    const { username, hotelcode: companyid } = this.form;
+    const problem = credentials.firstProblem(this.form);
+    if (problem) {
+      const field = problem.field === 'username' ? this.usernameField() : this.codeField();
+      return problem.message
+        ? this.zqAlert.showNotificationWithFocus(problem.message, field)
+        : field?.focus();
+    }
+    const reply = await this.entryService.attempt(() =>
+      this.auth.forgotPwd<Account>({ username, companyid }),
+    );
+    if (!reply) return;
+    if (reply.status !== 'success') {
+      this.zqAlert.showNotificationWithFocus('User not exist.', this.usernameField());
+    } else if (Number(reply.statusCode) === NO_LINK_POSSIBLE) {
+      this.zqAlert.showNotification(reply.message);
+    } else {
+      this.userData = reply.data;
+      // The field has yet to be drawn.
+      requestAnimationFrame(() => this.emailField()?.focus());
+    }
+  }
+
+  private async sendEmailLink({ userid, companyid, flag }: Account): Promise<void> {
+    const { username, email } = this.form;
+    if (!email.trim()) {
+      return this.zqAlert.showNotificationWithFocus('Please enter restaurant Email.', this.emailField());
+    }
+    const request = { userid, companyid, flag, email, username };
+    const reply = await this.entryService.attempt(() => this.auth.forgotPwd(request));
+    this.requested = reply?.status === 'success';
+    if (reply && !this.requested) {
+      this.zqAlert.showNotificationWithFocus('Entered email address is not matching..', this.emailField());
+    }
+  }
+}

@@ -1,0 +1,60 @@
+import { inject, Injectable } from '@angular/core';
+import { MenuController } from '@ionic/angular';
+import { RequestError } from '../../core/api/server-reply.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+
+type Message = readonly [title: string, text: string];
+
+const NO_ANSWER: Message = ['Error', 'The server did not answer as expected. Please try again.'];
+
+/** What the screens on the way to the first page have in common. */
+@Injectable({ providedIn: 'root' })
+export class EntryService {
+  private readonly databaseService = inject(DatabaseService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly nav = inject(NavigatorService);
+  private readonly menuController = inject(MenuController);
+
+  /** Does a step under the loader. When it fails, the user is told and the answer is undefined. */
+  async attempt<T>(step: () => Promise<T>, message = NO_ANSWER): Promise<T | undefined> {
+    try {
+      return await this.loader.during(step);
+    } catch (error) {
+      void this.zqAlert.showAlertMessage(...message);
+      if (!isFailedCall(error)) throw error;
+      this.databaseService.logIt('ERROR', error, 'LOGIN');
+      return undefined;
+    }
+  }
+
+  /** Looks again before it says no, so that nobody waits for the next ping once the network is back. */
+  async isOnline(): Promise<boolean> {
+    if (!this.internetService.online) await this.loader.during(() => this.internetService.pingServer());
+    return this.internetService.online;
+  }
+
+  disableMenu(): void {
+    void this.menuController.enable(false, 'appMenu');
+  }
+
+  /** Takes a link's key out of the browser's address. */
+  resetAddress(): void {
+    history.replaceState(null, '', location.pathname + location.search);
+  }
+
+  backToLogin(): Promise<void> {
+    this.resetAddress();
+    return this.nav.setRoot('LoginPage');
+  }
+}
+
+/** No reply, or a refusal; the subclasses of `Error` that the language itself throws are faults of ours. */
+function isFailedCall(error: unknown): boolean {
+  return error instanceof RequestError || !(error instanceof Error) || error.constructor === Error;
+}

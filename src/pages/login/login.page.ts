@@ -1,0 +1,254 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit, viewChildren } from '@angular/core';
+import { IonButton, IonContent, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import type { LoginResult } from '../../core/records/session-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { AuthService } from '../../services/session/auth.service.ts';
+import type { LoginRequest, RecoveryEmail } from '../../services/session/session-requests.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
+import { hasPage, loadPage } from '../../shell/pages.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Layers } from '../../ui/modal/layers.ts';
+import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
+import { applyBrand } from '../../shell/brand.ts';
+import * as credentials from './credentials.rules.ts';
+import { EntryFieldComponent } from './entry-field.component.ts';
+import { EntryService } from './entry.service.ts';
+import { LoginFlow, type LoginOutcome } from './login-flow.service.ts';
+import { linkLogin, type LoginMode, MAX_WRONG_PINS, PIN_LENGTH, pinAfterKey } from './login.rules.ts';
+import { RecoveryEmailComponent } from './recovery-email.component.ts';
+
+const MAINTENANCE_AT = Date.UTC(2024, 1, 12, 1);
+const PAGES_AHEAD = ['TerminalOutletPage', 'ShiftStartPage', 'ExpirePasswordPage', 'OrderscreenPage'];
+
+const OFFLINE = 'You are not connected to Internet. Please connect to login into the system.';
+const REFUSED = 'Invalid credentials, Try again';
+const PIN_DISABLED = 'This is disabled by admin, Ask your administrator to enable it.';
+const PIN_LOCKED =
+  'You have attempted wrong PIN login too many times,This will be disabled for now, Do login with username and password to enable it.';
+
+/** Where every session begins: by name, PIN or card, or by the key of a link. */
+@Component({
+  selector: 'page-login',
+  imports: [EntryFieldComponent, IonButton, IonContent, IonIcon, RecoveryEmailComponent],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { '(document:keydown)': 'readKey($event)', '(input)': 'loadPagesAhead()' },
+  templateUrl: './login.page.html',
+})
+export class LoginPage implements OnInit, ViewDidEnter {
+  /** The key of a sign-in link, or "switchToFront". */
+  id = '';
+
+  protected readonly internetService = inject(NetworkStatusService);
+  private readonly storage = inject(StorageService);
+  private readonly auth = inject(AuthService);
+  private readonly loginFlow = inject(LoginFlow);
+  private readonly entryService = inject(EntryService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly nav = inject(NavigatorService);
+  private readonly layers = inject(Layers);
+  private readonly fields = viewChildren(EntryFieldComponent);
+
+  protected readonly rules = credentials;
+  protected readonly pinKeys = [...'789456123C0'];
+  protected readonly pinPlaces = Array.from({ length: PIN_LENGTH }, (_, index) => index);
+  protected readonly downTime =
+    Date.now() < MAINTENANCE_AT ? DateTimeUtil.getDownTimeDate(MAINTENANCE_AT) : '';
+
+  protected oemLogo = '';
+  protected selectedMode: LoginMode = 'NORMAL';
+  protected loginOption = { showPinLogin: false, showSwipeLogin: false };
+  protected form = credentials.noCredentials();
+  /** The digits typed, or what the card reader has sent so far. */
+  protected pin = '';
+  /** The login that waits for an answer about its recovery address. */
+  protected waitingLogin?: LoginResult;
+  protected switchToFront = false;
+
+  private busy = false;
+  private loadingAhead?: Promise<unknown>;
+
+  ngOnInit(): void {
+    this.entryService.disableMenu();
+    this.oemLogo = applyBrand(this.storage.read('companySetting'));
+    // Once the server is gone, the alert that says so can't be fetched any more.
+    void Promise.allSettled([lazyDialogs.alert()]);
+    if (!this.internetService.pinged) void this.internetService.pingServer();
+    this.offerModes();
+    if (this.loginOption.showPinLogin) this.selectedMode = 'PIN';
+    if (this.id === 'switchToFront') void this.takeOverFromBackOffice();
+    else if (this.id) void this.run(() => this.loginByLink());
+  }
+
+  ionViewDidEnter(): void {
+    this.fields().at(0)?.offerFocus();
+  }
+
+  protected onModeChange(mode: LoginMode): void {
+    this.selectedMode = mode;
+    this.clearEntries();
+    setTimeout(() => this.fields().at(0)?.offerFocus());
+  }
+
+  protected addPin(key: string): void {
+    if (this.busy) return;
+    this.loadPagesAhead();
+    this.pin = pinAfterKey(this.pin, key);
+    if (this.pin.length === PIN_LENGTH) void this.loginUser();
+  }
+
+  /** A card reader is a keyboard that ends with Enter; a real one may type the PIN. */
+  protected readKey(event: KeyboardEvent): void {
+    const { key } = event;
+    const covered = this.nav.active !== 'LoginPage' || this.layers.top || this.waitingLogin;
+    if (!key || covered || this.busy || this.switchToFront || event.ctrlKey || event.metaKey) return;
+    if (this.selectedMode === 'PIN' && /^(\d|Backspace)$/.test(key)) {
+      this.addPin(key === 'Backspace' ? '-' : key);
+    } else if (this.selectedMode === 'SWIPECARD' && key.length === 1) {
+      event.preventDefault();
+      this.pin += key;
+    } else if (this.selectedMode === 'SWIPECARD' && key === 'Enter' && this.pin.trim()) {
+      event.preventDefault();
+      void this.loginUser();
+    }
+  }
+
+  protected loginUser(): Promise<void> {
+    return this.run(async () => {
+      if (!(await this.entryService.isOnline())) return this.tellOffline();
+      if (this.selectedMode === 'NORMAL' && !this.validateLoginForm()) return 'stopped';
+      const outcome = await this.loginFlow.signIn(this.request());
+      if (outcome !== 'refused') return outcome;
+      this.entryService.resetAddress();
+      if (this.selectedMode === 'PIN') this.handleWrongPin();
+      else this.tell('Error', REFUSED);
+      return outcome;
+    });
+  }
+
+  protected answerRecoveryPrompt(answer: RecoveryEmail): Promise<void> {
+    return this.run(() => this.loginFlow.answerRecoveryPrompt(answer));
+  }
+
+  protected openForgotPassword(): Promise<void> {
+    return this.run(async () => {
+      await this.nav.push('ForgotPasswordPage');
+      return 'left';
+    });
+  }
+
+  /** While the user types, so that the first page needn't wait for its code. */
+  protected loadPagesAhead(): void {
+    if (this.loadingAhead || !this.internetService.online) return;
+    // What fails here is reported when it is opened.
+    this.loadingAhead = Promise.allSettled([
+      ...PAGES_AHEAD.filter(hasPage).map(loadPage),
+      import('../../shell/landing/new-order.service.ts'),
+    ]);
+  }
+
+  /** Runs one login at a time, and leaves the page ready for the next. */
+  private async run(login: () => Promise<LoginOutcome>): Promise<void> {
+    if (this.busy) return;
+    this.busy = true;
+    try {
+      const outcome = await login();
+      this.waitingLogin = outcome === 'askEmail' ? this.storage.read('LoginResult') : undefined;
+      if (outcome === 'pinDisabled') this.lockPin(PIN_DISABLED);
+      if (outcome !== 'stopped') this.clearEntries();
+    } finally {
+      this.pin = '';
+      this.busy = false;
+    }
+  }
+
+  private async loginByLink(): Promise<LoginOutcome> {
+    const online = await this.entryService.isOnline();
+    this.storage.empty();
+    this.storage.add('islogin', false);
+    if (!online) {
+      this.entryService.resetAddress();
+      return this.tellOffline();
+    }
+    const link = linkLogin(this.id);
+    const outcome = link ? await this.loginFlow.signInByLink(link) : 'refused';
+    if (outcome === 'refused') this.tell('Error', REFUSED);
+    return outcome;
+  }
+
+  /** When it works, the root component opens the first page. */
+  private async takeOverFromBackOffice(): Promise<void> {
+    this.switchToFront = true;
+    if (await this.entryService.isOnline()) {
+      await this.auth.processSwitchToFront().catch(() => {
+        this.switchToFront = false;
+        this.zqAlert.showNotification('Please sign in to continue.');
+      });
+    } else {
+      this.switchToFront = false;
+      this.tell('Internet', 'You are not connected to Internet.');
+    }
+    this.entryService.resetAddress();
+  }
+
+  private validateLoginForm(): boolean {
+    const problem = credentials.firstProblem(this.form);
+    if (!problem) return true;
+    if (problem.message) this.zqAlert.showNotification(problem.message);
+    const field = this.fields().find(({ invalid }) => invalid);
+    if (field) field.touched = true;
+    void this.zqAlert.showAlertMessage('Error', 'Please enter all the details.').then(
+      () => field?.focus(),
+      () => undefined,
+    );
+    return false;
+  }
+
+  private request(): LoginRequest {
+    const authtype = this.selectedMode;
+    const token = authtype === 'SWIPECARD' ? this.storage.get('swipeToken') : this.pinToken();
+    return { ...this.form, mode: '1', freshLogin: '0', snslogin: false, authtype, pin: this.pin, token };
+  }
+
+  private wrongPins(): number {
+    return Number(this.storage.read('wrongPinAttempt')) || 0;
+  }
+
+  private pinToken(): string {
+    return this.wrongPins() < MAX_WRONG_PINS ? this.storage.get('token') : '';
+  }
+
+  private handleWrongPin(): void {
+    this.storage.add('wrongPinAttempt', String(this.wrongPins() + 1));
+    if (this.wrongPins() < MAX_WRONG_PINS) this.tell('Error', REFUSED);
+    else this.lockPin(PIN_LOCKED);
+  }
+
+  /** Until the next login by name. */
+  private lockPin(reason: string): void {
+    this.storage.add('wrongPinAttempt', String(MAX_WRONG_PINS));
+    this.selectedMode = 'NORMAL';
+    this.offerModes();
+    this.tell('Warning', reason);
+  }
+
+  private offerModes(): void {
+    this.loginOption = { showPinLogin: !!this.pinToken(), showSwipeLogin: !!this.storage.read('swipeToken') };
+  }
+
+  private clearEntries(): void {
+    this.form = credentials.noCredentials();
+    this.pin = '';
+    for (const field of this.fields()) field.touched = false;
+  }
+
+  private tellOffline(): LoginOutcome {
+    this.tell('Internet', OFFLINE);
+    return 'unanswered';
+  }
+
+  private tell(title: string, message: string): void {
+    void this.zqAlert.showAlertMessage(title, message);
+  }
+}
