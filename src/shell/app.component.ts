@@ -1,0 +1,58 @@
+import {
+  type AfterViewInit,
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  inject,
+  ViewChild,
+  ViewContainerRef,
+} from '@angular/core';
+import { IonApp, IonNav } from '@ionic/angular';
+import { AppEnvironment, EnvironmentType } from '../core/app-environment.ts';
+import { EventBus } from '../core/event-bus.ts';
+import { AppPlatform } from '../platform/app-platform.ts';
+import { NavigatorService } from './navigator.service.ts';
+import { StartUpService } from './session/start-up.service.ts';
+
+/** The frame that stays for the life of the application: side menu, page stack and build banner. */
+@Component({
+  selector: 'app-root',
+  imports: [IonApp, IonNav],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: `
+    <ion-app>
+      <ng-container #menuPlace />
+      <ion-nav #stack id="pages" [animated]="false" [swipeGesture]="false" />
+      @if (envEnvironment) {
+        <p class="build-banner">
+          <b>{{ envEnvironment }} Build</b>
+          for {{ envPlatform }}
+        </p>
+      }
+    </ion-app>
+  `,
+})
+export class AppComponent implements AfterViewInit {
+  @ViewChild('stack') private stack!: IonNav;
+  @ViewChild('menuPlace', { read: ViewContainerRef }) private menuPlace!: ViewContainerRef;
+  private readonly nav = inject(NavigatorService);
+  private readonly startUpService = inject(StartUpService);
+
+  protected readonly envEnvironment =
+    AppEnvironment.ENV === EnvironmentType.PRODUCTION ? '' : AppEnvironment.ENV;
+  protected readonly envPlatform = AppPlatform.PLATFORM;
+
+  constructor() {
+    inject(EventBus).subscribe('user:loggedin', () => this.addSideMenu(), inject(DestroyRef));
+  }
+
+  ngAfterViewInit(): void {
+    this.nav.attach(this.stack);
+    void this.startUpService.initializeApp();
+  }
+
+  private async addSideMenu(): Promise<void> {
+    const { SideMenuComponent } = await import('./menu/side-menu.component.ts');
+    if (!this.menuPlace.length) this.menuPlace.createComponent(SideMenuComponent);
+  }
+}

@@ -1,0 +1,94 @@
+import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { type AppEvents, EventBus } from '../../core/event-bus.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
+import { TextPipe } from '../../core/texts/text.ts';
+import { SocketService } from '../../order/ports.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { settings } from '../../platform/settings.ts';
+import { ExternalLinks } from '../../ui/external-links.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { UserHelpComponent } from '../popovers/user-help.component.ts';
+
+declare module '../../core/event-bus.ts' {
+  interface AppEvents {
+    /** Whether this terminal prints through the outlet's print server, that server's state, or its name. */
+    'cloudprint:update-cloudprint-name': 0 | 1 | { status: 'active' | 'inactive' } | string;
+  }
+}
+
+/** The line under a working page: date, company, terminal, print server and help. */
+@Component({
+  selector: 'footer',
+  imports: [IonIcon, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'footbar' },
+  templateUrl: './footer.component.html',
+})
+export class FooterComponent {
+  private readonly storage = inject(StorageService);
+  private readonly modalCtrl = inject(ModalService);
+  protected readonly externalLinks = inject(ExternalLinks);
+  private readonly common = new Common();
+
+  protected readonly marketplaceLink = settings.marketplaceLink;
+  protected readonly showVersion = !AppPlatform.isWeb;
+  protected screen = this.readScreen();
+  protected appVersion = this.storage.read('app-version');
+  /** Undefined until the server's state has been heard. */
+  protected isCloudServerActive?: boolean;
+
+  constructor() {
+    const events = inject(EventBus);
+    const life = inject(DestroyRef);
+    events.subscribe('user:loggedin', () => (this.screen = this.readScreen()), life);
+    events.subscribe(
+      'app:electron-appversion',
+      () => (this.appVersion = this.storage.read('app-version')),
+      life,
+    );
+    events.subscribe('cloudprint:update-cloudprint-name', (notice) => this.followCloudPrint(notice), life);
+    inject(SocketService).getCloudPrintUsers('cloudPrintStatus');
+  }
+
+  protected openUserHelp(event: Event): void {
+    void unlessDismissed(this.modalCtrl.createPopover(UserHelpComponent, event));
+  }
+
+  private readScreen() {
+    const company = this.common.getCompanysetting();
+    const outlet = this.storage
+      .read('APP_all_outlet')
+      ?.find((row) => sameId(row.outletunkid, this.common.getOutletID()));
+    return {
+      date: DateTimeUtil.formatedDate(DateTimeUtil.getWorkingDateTime()),
+      company: company.companyname,
+      terminalName: this.common.getFromTerminalConfig('terminal_name'),
+      showOem: !sameId(company.nonoem, 0),
+      peripheralEnable:
+        isOn(this.storage.read('peripheralEnable')) ||
+        (isOn(this.storage.read('outletWisePeripheralEnable')) && isOn(outlet?.outlet_peripheral_enable)),
+      printServer: outlet?.cloudserver_terminal_name ?? '',
+      isPrintviaCloud: this.printsViaCloud(),
+    };
+  }
+
+  private printsViaCloud(): boolean {
+    return AppPlatform.isWeb
+      ? !!this.common.getFromTerminalConfig('cloudserver_terminalunkid')
+      : isOn(this.storage.read('appSetting')?.print_via_cloudserver);
+  }
+
+  private followCloudPrint(notice: AppEvents['cloudprint:update-cloudprint-name']): void {
+    // The number is published before the setting is stored.
+    this.screen.isPrintviaCloud = typeof notice === 'number' ? notice === 1 : this.printsViaCloud();
+    if (typeof notice === 'string') this.screen.printServer = notice;
+    if (typeof notice === 'object' && this.screen.isPrintviaCloud) {
+      this.isCloudServerActive = notice.status === 'active';
+    }
+  }
+}

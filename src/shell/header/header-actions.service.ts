@@ -1,0 +1,119 @@
+import { inject, Injectable, type Type } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { Privilege } from '../../core/privileges.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { text } from '../../core/texts/text.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { AFTER_HOURS } from '../../order/roads/day-close.rules.ts';
+import { messageOf } from '../../order/roads/failures.ts';
+import { OnlineOrderHubService } from '../../services/online-order-hub.ts';
+import { OrderListService } from '../../services/order-list/order-list.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import { hasPage, loadPage } from '../pages.ts';
+
+const DELIVERY_STATUS = 'PortalDeliveryStatusModal';
+const STOCK_EXPORT = 'InvVoucherExportComponent';
+const TYPE_NAMES = { [OrderTypeCode.DineIn]: 'Dine In', [OrderTypeCode.TakeAway]: 'Take Away' };
+const DISPLAY_UNREACHABLE = `Not able to reach the Customer Display after several retries. Some of the possible reasons are:
+  <ul>
+    <li>The Customer Display might not be running or might not be in the same network.</li>
+    <li>The connection settings in the Customer Display might got changed.</li>
+    <li>Some other terminal must already be connected with the Customer Display you're trying to connect.</li>
+  </ul>
+  Please tap the Reconnect button to retry the connection.`;
+
+/** What the header's buttons do that needs more than telling the page. */
+@Injectable({ providedIn: 'root' })
+export class HeaderActions {
+  private readonly storage = inject(StorageService);
+  private readonly databaseService = inject(DatabaseService);
+  private readonly eventListener = inject(EventBus);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly orderOp = inject(OrderService);
+  private readonly orderListService = inject(OrderListService);
+  private readonly hub = inject(OnlineOrderHubService);
+  private readonly nav = inject(NavigatorService);
+  private readonly common = new Common();
+
+  readonly hasDeliveryStatus = this.hub.available && hasPage(DELIVERY_STATUS);
+  readonly hasStockExport = hasPage(STOCK_EXPORT);
+
+  async loadRunningOrder(type: keyof typeof TYPE_NAMES): Promise<void> {
+    try {
+      const first = (await this.loader.during(() => this.orderListService.getRunningOrders(type))).list.at(0);
+      if (!first) return this.tell('Warning', `No running ${TYPE_NAMES[type]} orders found!`);
+      const orderInfo = await this.orderOp.recallOrder({
+        foliounkid: String(first.foliounkid),
+        guestunkid: String(first.order_timestamp),
+        due: Number(first.due),
+      });
+      await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false, openFrom: 'DINEIN' });
+    } catch (error) {
+      this.failed(error);
+    }
+  }
+
+  /** Opens the delivery manager's panel for a call order, or closes it. */
+  async startNewDeliveryOrder(isOpen: boolean): Promise<void> {
+    if (!this.storage.read('isMenuActive')) return this.tell('Alert', text('menu.lbl_errmenuconf'));
+    const inHours = isOpen || this.orderOp.showDayCloseMessage(AFTER_HOURS);
+    if (!this.common.hasPrivilege(Privilege.newOrder)) {
+      return this.tell('Warning', "You don't have permission to take new order.");
+    }
+    if (inHours || (await unlessDismissed(this.orderOp.managerConfirmation(AFTER_HOURS)))) {
+      this.eventListener.publish('delivery:start-new-call-order');
+    }
+  }
+
+  async openDeliveryStatus(): Promise<void> {
+    if (!this.common.getFromTerminalConfig('morvel_ref_id')) {
+      return this.tell('Warning', text('front_common.lbl_err_onlineintegration'));
+    }
+    try {
+      const { resultValue } = await this.loader.during(() => this.hub._getOutletDeliveryStatus());
+      await this.openOptionalDialog(DELIVERY_STATUS, { deliveryStatusDetail: resultValue });
+    } catch (error) {
+      this.failed(error);
+    }
+  }
+
+  invItemExport(): Promise<void> {
+    return this.openOptionalDialog(STOCK_EXPORT, {});
+  }
+
+  async openMenuPreview(): Promise<void> {
+    const action = await unlessDismissed(this.modalCtrl.openDefaultModal(loadPage('MenuPreviewComponent')));
+    if (action) this.eventListener.publish('user:previewchange', { action });
+  }
+
+  askToReconnectDisplay(): Promise<boolean | undefined> {
+    const question = { title: 'Customer Display', message: DISPLAY_UNREACHABLE, primaryButton: 'Reconnect' };
+    return unlessDismissed(this.zqAlert.askConfirmation(question));
+  }
+
+  private async openOptionalDialog(name: string, params: object): Promise<void> {
+    if (!hasPage(name)) return;
+    await unlessDismissed(
+      this.modalCtrl.openSmallModal(loadPage(name) as Promise<Type<Dialog<unknown>>>, params),
+    );
+  }
+
+  private failed(error: unknown): void {
+    if (error) this.databaseService.logIt('ERROR', error, 'HEADER');
+    if (messageOf(error)) this.tell('Warning', messageOf(error));
+  }
+
+  private tell(title: string, message: string): void {
+    void this.zqAlert.showAlertMessage(title, escapeHtml(message));
+  }
+}

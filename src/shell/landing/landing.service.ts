@@ -1,0 +1,86 @@
+import { inject, Injectable, Injector } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { Privilege } from '../../core/privileges.ts';
+import type { MultiMode } from '../../core/records/session-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { parseJson } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import { hasPage } from '../pages.ts';
+import { chooseLanding, type Landing } from './landing.rules.ts';
+
+export interface LandingOptions {
+  /** The `redirect` of the outlet choice; "INVENTORY" and "REPORT" lead into these modules. */
+  redirect?: string;
+}
+
+/** The one rule for a user's first page: after the login, after an outlet change and at the start. */
+@Injectable({ providedIn: 'root' })
+export class LandingService {
+  private readonly injector = inject(Injector);
+  private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
+  private readonly zqAlert = inject(AlertService);
+  private readonly nav = inject(NavigatorService);
+  private readonly common = new Common();
+
+  /**
+   * Publishes `user:loggedin` and opens the first page; a guest form that is cancelled leaves the caller's
+   * page. False when the user was refused: told so, with `user:loggedout` alone.
+   */
+  async land({ redirect }: LandingOptions = {}): Promise<boolean> {
+    const landing = this.choose(redirect);
+    if (landing.kind === 'refused' || landing.kind === 'inventoryRefused') {
+      if (landing.kind === 'refused') this.refuse();
+      else void this.refuseInventory();
+      return false;
+    }
+    this.eventListener.publish('user:loggedin');
+    await this.open(landing);
+    return true;
+  }
+
+  /**
+   * Starts an order of that type on the order screen, after the guest form where the outlet asks for it.
+   * False when the manager declined or the form was cancelled.
+   */
+  async openNewOrder(orderType: number): Promise<boolean> {
+    const { NewOrderService } = await import('./new-order.service.ts');
+    return this.injector.get(NewOrderService).open(orderType);
+  }
+
+  private refuse(): void {
+    // In this order, because a logout closes all dialogs.
+    this.eventListener.publish('user:loggedout');
+    void this.zqAlert.showAlertMessage('Warning', "You don't have privileges to access this page!");
+  }
+
+  private async refuseInventory(): Promise<void> {
+    const warning = this.zqAlert.showAlertMessage('Warning', text('inventoryitem.lbl_invertory_noaccess'));
+    if (await unlessDismissed(warning)) this.eventListener.publish('user:loggedout');
+  }
+
+  private choose(redirect?: string): Landing {
+    return chooseLanding({
+      redirect,
+      outletType: this.common.getFromTerminalConfig('outlettype'),
+      multimode: parseJson<MultiMode>(this.common.getUserSetting().multimode),
+      privileges: this.common.getPrivileges(),
+      activeTypes: this.storage.read('activeOrderType'),
+      canTakeOrders:
+        this.storage.read('isMenuActive') === true && this.common.hasPrivilege(Privilege.newOrder),
+      hasPage,
+    });
+  }
+
+  private async open(landing: Landing): Promise<void> {
+    if (landing.kind === 'newOrder') await this.openNewOrder(landing.orderType);
+    if (landing.kind === 'page' && hasPage(landing.page)) await this.nav.setRoot(landing.page);
+    if (landing.kind === 'denied')
+      await this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: landing.title });
+    if (landing.kind === 'missing') await this.nav.setRoot('NoLandingPage', { missingPage: landing.title });
+  }
+}

@@ -1,0 +1,49 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { isOn } from '../../core/records/values.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import { loadPage } from '../pages.ts';
+
+/** Loaded by `LandingService` when first needed, because it brings the order services along. */
+@Injectable({ providedIn: 'root' })
+export class NewOrderService {
+  private readonly orderOp = inject(OrderService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly nav = inject(NavigatorService);
+  private readonly common = new Common();
+
+  async open(orderType: number): Promise<boolean> {
+    const orderInfo = await this.create(orderType);
+    if (!orderInfo) return false;
+    // No `multiModeTakeAway`: it would fetch the menu again, which every login has just stored.
+    await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false });
+    return true;
+  }
+
+  /** Undefined when the manager declined or the guest form was cancelled. */
+  async create(orderType: number): Promise<OrderRecord | undefined> {
+    const order = await unlessDismissed(this.orderOp.initNewOrder(orderType));
+    if (!order || !this.asksForGuest(orderType)) return order;
+    return (await this.fillInGuest(order, orderType)) ? order : undefined;
+  }
+
+  private asksForGuest(orderType: number): boolean {
+    const mayWait = orderType === OrderTypeCode.DineIn || orderType === OrderTypeCode.TakeAway;
+    const settings = this.common.getOutletConfig(this.common.getOrderTypeFromNumber(orderType));
+    return this.orderOp.canShowGuestModal(orderType) && !(mayWait && isOn(settings?.guestinfoonsettlement));
+  }
+
+  private async fillInGuest(order: OrderRecord, orderType: number): Promise<boolean> {
+    const params = { orderType, guestdata: order.guestdata, isneworder: true };
+    const form = loadPage('OrderInformationComponent');
+    const result = await unlessDismissed(this.modalCtrl.openDefaultModal(form, params));
+    if (result?.action !== 'SAVE') return false;
+    order.guestdata = result.data;
+    return true;
+  }
+}

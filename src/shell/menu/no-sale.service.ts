@@ -1,0 +1,53 @@
+import { inject, Injectable } from '@angular/core';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
+import { PrintService } from '../../order/ports.ts';
+import { AuthService } from '../../services/session/auth.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { ShellLog } from '../session/shell-log.ts';
+
+/** Opens the cash drawer without a sale, once the back office has recorded why. */
+@Injectable({ providedIn: 'root' })
+export class NoSaleService {
+  private readonly auth = inject(AuthService);
+  private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly printService = inject(PrintService);
+  private readonly log = inject(ShellLog).log;
+
+  async askReason(): Promise<void> {
+    const devices = this.storage.read('APP_terminalMapping') ?? [];
+    if (!devices.some(({ devicetype }) => devicetype === 'CASHDRAWER')) {
+      return this.warn('navigation.lbl_deviceconfiguremsg');
+    }
+    const reason = await this.prompt();
+    if (reason === undefined) return;
+    if (!reason) return this.warn('navigation.lbl_Warningmsg');
+    try {
+      await this.loader.during(() => this.auth.saveauditlog(reason));
+    } catch (error) {
+      this.log(error);
+      return this.warn('navigation.lbl_reason_not_saved');
+    }
+    this.printService.openCashDrawer();
+  }
+
+  /** Undefined when it is cancelled. */
+  private async prompt(): Promise<string | undefined> {
+    const title = text('navigation.lbl_title');
+    let reason: string | undefined;
+    await this.zqAlert.awaitPrompt(
+      title,
+      '',
+      [{ name: 'reason', placeholder: title }],
+      [{ text: 'Cancel' }, { text: 'Save', handler: (values) => (reason = values['reason']) }],
+    );
+    return reason;
+  }
+
+  private warn(message: TextKey): void {
+    void this.zqAlert.showAlertMessage(text('navigation.lbl_Warning'), text(message));
+  }
+}

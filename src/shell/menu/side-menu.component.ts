@@ -1,0 +1,35 @@
+import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
+import { IonMenu, MenuController } from '@ionic/angular';
+import { EventBus } from '../../core/event-bus.ts';
+import { AppMenuComponent } from './app-menu.component.ts';
+import { MenuNavigationService } from './menu-navigation.service.ts';
+
+/** The drawer around the menu. The root creates it with the first session; the login pages switch it off. */
+@Component({
+  selector: 'side-menu',
+  imports: [AppMenuComponent, IonMenu],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: `
+    <ion-menu
+      menuId="appMenu"
+      contentId="pages"
+      type="overlay"
+      aria-label="Menu"
+      (ionDidClose)="menu.search('')"
+    >
+      <app-menu #menu (menuChange)="menuNavigationService.openPage($event)" />
+    </ion-menu>
+  `,
+})
+export class SideMenuComponent {
+  protected readonly menuNavigationService = inject(MenuNavigationService);
+  private readonly menuCtrl = inject(MenuController);
+
+  constructor() {
+    inject(EventBus).subscribe(
+      'user:loggedin',
+      () => this.menuCtrl.enable(true, 'appMenu'),
+      inject(DestroyRef),
+    );
+  }
+}

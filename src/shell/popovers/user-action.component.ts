@@ -1,0 +1,100 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { Privilege } from '../../core/privileges.ts';
+import type { MultiMode } from '../../core/records/session-records.ts';
+import { parseJson, sameId } from '../../core/records/values.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import { AuthService } from '../../services/session/auth.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { loadPage } from '../pages.ts';
+
+/** The menu under the user's name. */
+@Component({
+  selector: 'user-action',
+  imports: [IonIcon, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'popover-menu' },
+  template: `
+    <button type="button" class="item" (click)="openChangePassword()">
+      <ion-icon name="key-outline" aria-hidden="true" />
+      {{ 'common.lbl77' | text }}
+    </button>
+    <button type="button" class="item" (click)="openDownloadApplication()">
+      <ion-icon name="download-outline" aria-hidden="true" />
+      {{ 'common.lbl_downloadapp' | text }}
+    </button>
+    @if (canOpenBackOffice) {
+      <button type="button" class="item" (click)="openBackOffice()">
+        <ion-icon name="settings-outline" aria-hidden="true" />
+        {{ 'common.lbl78' | text }}
+      </button>
+    }
+    <button type="button" class="item" (click)="doLogout()">
+      <ion-icon name="log-out-outline" aria-hidden="true" />
+      {{ 'shiftmanagement.lbl_logout' | text }}
+    </button>
+  `,
+})
+export class UserActionComponent extends Dialog<never> {
+  private readonly auth = inject(AuthService);
+  private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+
+  /** The kind of the header that opened it. */
+  src = '';
+
+  protected readonly canOpenBackOffice = mayOpenBackOffice();
+
+  protected openChangePassword(): void {
+    this.close();
+    void unlessDismissed(this.modalCtrl.openSmallModal(loadPage('ChangePasswordComponent')));
+  }
+
+  protected openDownloadApplication(): void {
+    this.close();
+    // It would replace the order screen, past its question about unsaved orders.
+    if (this.src === 'ORDERSCREEN')
+      return this.tell("Can't continue!", text('front_common.lbl_leave_order_first'));
+    this.eventListener.publish('user:download_page');
+  }
+
+  protected openBackOffice(): void {
+    if (!this.internetService.online) {
+      return this.tell('No Internet', 'Please check your internet connection and try again!');
+    }
+    void this.auth.openWebVeltra('BACKOFFICE');
+    this.close();
+  }
+
+  protected async doLogout(): Promise<void> {
+    if (!this.internetService.online)
+      return this.tell('Warning', 'Please connect to the internet to logout.');
+    this.close();
+    if (this.src === 'ORDERSCREEN')
+      return this.tell("Can't continue!", 'You cannot log out while on this screen!');
+    const question = this.zqAlert.askConfirmation({
+      title: text('front_common.lbl_confirm'),
+      message: text('front_common.lbl_logout_conf'),
+      primaryButton: text('front_common.lbl_logout'),
+    });
+    if (await unlessDismissed(question)) this.eventListener.publish('user:loggedout');
+  }
+
+  private tell(title: string, message: string): void {
+    void this.zqAlert.showAlertMessage(title, message);
+  }
+}
+
+/** Not for a user who is held to one order type. */
+function mayOpenBackOffice(): boolean {
+  const common = new Common();
+  const { op, st } = parseJson<MultiMode>(common.getUserSetting().multimode) ?? {};
+  return common.hasPrivilege(Privilege.backOffice) && (sameId(st, 0) || sameId(op, 0));
+}

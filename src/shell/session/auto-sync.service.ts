@@ -1,0 +1,95 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isOn } from '../../core/records/values.ts';
+import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { AppLifecycle } from '../../platform/app-lifecycle.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { DeviceLockService } from './device-lock.service.ts';
+import { isDayClosed, syncMinutes } from './session.rules.ts';
+import { ShellLog } from './shell-log.ts';
+
+const FIRST_TICK_AFTER_MS = 4500;
+const DAY_CLOSED =
+  'Your auditor have performed the day close process and the app was currently working in back date.';
+
+/** Synchronises every few minutes, and notices on the way when the day was closed on another terminal. */
+@Injectable({ providedIn: 'root' })
+export class AutoSyncService {
+  private readonly API = inject(ApiService);
+  private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly syncService = inject(OrderSyncService);
+  private readonly centralizeOrder = inject(CentralizeOrderService);
+  private readonly appLifecycle = inject(AppLifecycle);
+  private readonly deviceLockService = inject(DeviceLockService);
+  private readonly log = inject(ShellLog).log;
+  private readonly common = new Common();
+
+  private attached = false;
+  private timer?: number;
+  private period = syncMinutes(null) * 60_000;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+  }
+
+  /** Leaves the first seconds of the application to its first page. */
+  startSyncService(): void {
+    this.timer = window.setTimeout(() => this.tick(), FIRST_TICK_AFTER_MS);
+  }
+
+  /** Takes the period of the login that has just happened, and ticks at once. */
+  restart(): void {
+    const minutes = syncMinutes(this.storage.getRaw('syncDuration'));
+    this.storage.addRaw('syncDuration', String(minutes));
+    this.period = minutes * 60_000;
+    if (this.attached) this.tick();
+  }
+
+  async processAutoSync(): Promise<void> {
+    const closed = await this.wasDayClosed().catch(this.log);
+    if (!this.mayWork) return;
+    if (closed) {
+      // In this order, because a logout closes all dialogs.
+      this.eventListener.publish('user:loggedout');
+      void this.zqAlert.showAlertMessage('Warning', DAY_CLOSED);
+      return;
+    }
+    this.syncService.startSyncProcess('autoSync');
+    if (closed === false) this.centralizeOrder.askConfirmation('auto');
+  }
+
+  private tick(): void {
+    this.attached = true;
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.tick(), this.period);
+    if (this.mayWork && !this.appLifecycle.isAppInBackground) void this.processAutoSync();
+  }
+
+  private get mayWork(): boolean {
+    return (
+      isOn(this.storage.read('islogin')) && this.internetService.online && !this.deviceLockService.locked
+    );
+  }
+
+  private async wasDayClosed(): Promise<boolean> {
+    const general = this.common.getOutletConfig('general') ?? {};
+    if (!isOn(general.activatedayclose) || !isOn(general.workingtrandate)) return false;
+    const reply = await this.API.doGet<unknown, { currentDate?: string }>({
+      url: 'dayclose/getCurrentWorkingDate',
+      data: { outletunkid: this.common.getOutletID() },
+    });
+    if (reply.status === 'Success') return isDayClosed(general, reply.currentDate);
+    if (reply.message && this.mayWork)
+      void this.zqAlert.showAlertMessage('Warning', escapeHtml(reply.message));
+    throw reply;
+  }
+}

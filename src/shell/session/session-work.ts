@@ -1,0 +1,114 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { Common } from '../../core/common.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { DeviceService } from '../../core/device/device.service.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isNonZero, isOn, sameId } from '../../core/records/values.ts';
+import { NotificationSystemService, SocketService } from '../../order/ports.ts';
+import { DayCloseGate } from '../../order/roads/day-close-gate.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { AuthService } from '../../services/session/auth.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { NoticeBadges } from '../header/notice-badges.ts';
+import { loadPage } from '../pages.ts';
+import { DesktopDevices } from './desktop-devices.ts';
+import { ShellLog } from './shell-log.ts';
+
+const SOCKET_HANDLERS_AFTER_MS = 700;
+const LOGO_KEY = 'outlet-logo';
+
+/** Where the print drivers find the outlet's logo, as a data URL. */
+const veltra = ((globalThis as { veltra?: { logo?: string } }).veltra ??= {});
+
+/** What starts with every session, beside the first page. Nobody waits for any of it. */
+@Injectable({ providedIn: 'root' })
+export class SessionWork {
+  private readonly API = inject(ApiService);
+  private readonly auth = inject(AuthService);
+  private readonly storage = inject(StorageService);
+  private readonly databaseService = inject(DatabaseService);
+  private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly deviceService = inject(DeviceService);
+  private readonly socketService = inject(SocketService);
+  private readonly notificationSystemService = inject(NotificationSystemService);
+  private readonly dayCloseGate = inject(DayCloseGate);
+  private readonly desktopDevices = inject(DesktopDevices);
+  private readonly log = inject(ShellLog).log;
+  private readonly common = new Common();
+
+  constructor() {
+    // The notices may come before the first header is there.
+    inject(NoticeBadges);
+  }
+
+  begin(): void {
+    if (!this.auth.checkForSession()) return;
+    const { online } = this.internetService;
+    this.setOutletLogo().catch(this.log);
+    this.desktopDevices.connectPoleDisplay().catch(this.log);
+    if (online) this.connect().catch(this.log);
+    setTimeout(() => this.socketService.listenForSocketResponce(), SOCKET_HANDLERS_AFTER_MS);
+    const pack = this.storage.read('langdata');
+    if (pack) this.auth.loadLanguage(pack);
+
+    // Who comes from the web back office for one module isn't held up.
+    if (this.storage.read('loginSrc')?.module) return;
+    this.dayCloseGate.showDayCloseMessage();
+    if (!online) return;
+    this.checkAnnouncement().catch(this.log);
+    this.checkReleaseNote().catch(this.log);
+  }
+
+  private async connect(): Promise<void> {
+    const outcome = AppPlatform.isWeb ? 'registered' : await this.deviceService.registerDevice('app_init');
+    // Without an outcome the device service has acted itself; a counter that was due is no reason to stay deaf.
+    if (this.storage.read('block') || !this.auth.checkForSession()) return;
+    if (outcome === 'registered') this.notificationSystemService.initNotificationSystem();
+    void this.API.checkAppUpdate();
+    this.socketService.connect();
+  }
+
+  /** The stored logo serves until the image store has answered, and when it doesn't. */
+  private async setOutletLogo(): Promise<void> {
+    const path = () => this.common.getOutletConfig('other')?.outletLogo;
+    const wanted = path();
+    veltra.logo = wanted && (await this.databaseService.getConfiguration<string>(LOGO_KEY));
+    if (!wanted || !this.internetService.online) return;
+    const logo = await asDataUrl(await this.API.getImage(wanted));
+    if (path() !== wanted || !this.auth.checkForSession()) return;
+    veltra.logo = logo;
+    await this.databaseService.saveConfiguration(LOGO_KEY, logo);
+  }
+
+  private async checkAnnouncement(): Promise<void> {
+    if (!isNonZero(this.common.getCompanysetting().nonoem)) return;
+    const announcement = await this.auth.checkAnnouncement<{ show_popup?: string }>();
+    if (!isOn(announcement?.show_popup) || !this.auth.checkForSession()) return;
+    const dialog = loadPage('FeatureAnnouncementComponent');
+    await unlessDismissed(this.modalCtrl.openSmallModal(dialog, { announcement }, 'feature-announcement'));
+  }
+
+  private async checkReleaseNote(): Promise<void> {
+    const notices = await this.auth.userNotification();
+    if (!notices) return;
+    const kinds = notices
+      .filter(({ outletunkid }) => sameId(outletunkid, 0) || sameId(outletunkid, this.common.getOutletID()))
+      .map((notice) => notice.notification_type);
+    this.eventListener.publish('app:user-notification', kinds);
+  }
+}
+
+function asDataUrl(image: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(image);
+  });
+}

@@ -1,0 +1,85 @@
+import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { SocketService } from '../../order/ports.ts';
+import { CustomerDisplayService, PeripheralService } from '../../services/peripherals.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import { AutoSyncService } from './auto-sync.service.ts';
+import { DeviceLockService } from './device-lock.service.ts';
+import { LogoutService } from './logout.service.ts';
+
+/** Answers the events that begin, interrupt and end a session. */
+@Injectable({ providedIn: 'root' })
+export class SessionService {
+  private readonly injector = inject(Injector);
+  private readonly API = inject(ApiService);
+  private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
+  private readonly nav = inject(NavigatorService);
+  private readonly centralizeOrder = inject(CentralizeOrderService);
+  private readonly socketService = inject(SocketService);
+  private readonly peripheralService = inject(PeripheralService);
+  private readonly customerDisplayService = inject(CustomerDisplayService);
+  private readonly autoSyncService = inject(AutoSyncService);
+  private readonly deviceLockService = inject(DeviceLockService);
+  private readonly logoutService = inject(LogoutService);
+  private readonly common = new Common();
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.customerDisplayService.disconnectCDS());
+  }
+
+  start(): void {
+    const events = this.eventListener;
+    events.subscribe('user:loggedin', () => this.begin());
+    events.subscribe('user:loggedout', () => this.logoutService.request());
+    events.subscribe('user:sessionLogout', () => this.logoutService.expire());
+    events.subscribe('app:block', ({ block }) => this.deviceLockService.setBlocked(block));
+    events.subscribe('user:dayClose', () => this.remindOfDayClose());
+    events.subscribe('user:download_page', () => this.nav.setRoot('DownloadApplicationPage'));
+    events.subscribe('cloudprint:cloudprint-response', (result) =>
+      this.socketService.getPrintResponse(result),
+    );
+    events.subscribe('cloudprint:cloudprint-data', (job) => this.socketService.notifyForCloudPrint(job));
+    events.subscribe('cloudprint:cloudprint-status', () => this.peripheralService.checkCloudPrintStatus());
+    this.autoSyncService.startSyncService();
+  }
+
+  /** What the first page reads is in place before the first `await`. */
+  private async begin(): Promise<void> {
+    this.setUserProfile();
+    this.storage.add('islogin', true);
+    if (!this.storage.read('last-synced')) this.storage.add('last-synced', Date.now());
+    this.customerDisplayService.initialize();
+    // Also without a network, or a restart would unlock the device.
+    if (this.deviceLockService.locked) return this.deviceLockService.openLockScreen();
+    this.centralizeOrder.askConfirmation('init');
+    this.autoSyncService.restart();
+
+    const { SessionWork } = await import('./session-work.ts');
+    this.injector.get(SessionWork).begin();
+  }
+
+  private setUserProfile(): void {
+    const username = this.common.getUserSetting().name ?? '';
+    const { formatDate } = this.common;
+    this.API.setUserProfile({
+      username,
+      usernameInit: [...username].at(0) ?? '',
+      companyId: this.common.getCompanyunkid(),
+      companyName: this.common.getCompanysetting().companyname ?? '',
+      outletName: this.common.getFromTerminalConfig('outletname') ?? '',
+      terminalName: this.common.getFromTerminalConfig('terminal_name') ?? '',
+      displayDate: formatDate.date(formatDate.getWorkingdate()),
+      appVersion: this.storage.read('app-version') ?? '',
+    });
+  }
+
+  private async remindOfDayClose(): Promise<void> {
+    const { DayCloseReminder } = await import('./day-close-reminder.ts');
+    await this.injector.get(DayCloseReminder).presentDaycloseMsg();
+  }
+}

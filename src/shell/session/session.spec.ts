@@ -1,0 +1,170 @@
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { PrintService } from '../../order/ports.ts';
+import type { ShellBridge } from '../../platform/native-bridges.ts';
+import { demo } from '../../testing/back-office.ts';
+import { signIn } from '../../testing/sign-in.ts';
+import { button } from '../../ui/kit.fixture.ts';
+import { AppComponent } from '../app.component.ts';
+import { NoSaleService } from '../menu/no-sale.service.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import { DayCloseReminder } from './day-close-reminder.ts';
+import { DesktopDevices } from './desktop-devices.ts';
+
+const storage = new StorageService();
+const activePage = () => expect.poll(() => TestBed.inject(NavigatorService).active, { timeout: 5000 });
+const says = (words: string) => expect.element(page.getByText(words, { exact: false })).toBeVisible();
+
+/** Starts the application and lists the session events that it publishes. */
+function start(): string[] {
+  const published: string[] = [];
+  for (const topic of ['user:loggedin', 'user:loggedout'] as const) {
+    TestBed.inject(EventBus).subscribe(topic, () => published.push(topic));
+  }
+  TestBed.createComponent(AppComponent).autoDetectChanges();
+  return published;
+}
+
+/** A desktop shell that answers one channel; gives what was sent to it. */
+function shellThatAnswers(channel: string, replyChannel: string, reply: object): Map<string, unknown> {
+  const sent = new Map<string, unknown>();
+  const listeners = new Map<string, (payload: unknown) => void>();
+  vi.stubGlobal('desktopShell', {
+    send: (name, payload) =>
+      sent.set(name, payload) && name === channel && listeners.get(replyChannel)?.(reply),
+    on: (name, listener) => listeners.set(name, listener) && (() => listeners.delete(name)),
+  } satisfies ShellBridge);
+  return sent;
+}
+
+beforeEach(() => demo('reset', {}));
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+describe('a start with a session', () => {
+  it('logs a single-mode user out whose order type is off, and never in', async () => {
+    await signIn('counter');
+    storage.add('activeOrderType', { ...storage.read('activeOrderType')!, takeaway: false });
+    const published = start();
+
+    await says("You don't have privileges to access this page!");
+    await expect.poll(() => storage.read('islogin')).toBe(false);
+    await activePage().toBe('LoginPage');
+    expect(published).toEqual(['user:loggedout']);
+  });
+
+  it('logs out after a closed shift', async () => {
+    await signIn('phones');
+    storage.add('ShiftClosed', true);
+    const published = start();
+
+    await expect.poll(() => storage.read('islogin')).toBe(false);
+    expect(published).toEqual(['user:loggedout']);
+  });
+
+  it('moves the menu of an earlier version into its database', async () => {
+    await signIn('auditor');
+    storage.add('APP_menuconfig', {});
+    const published = start();
+
+    await expect.poll(() => published).toEqual(['user:loggedin']);
+    expect(await TestBed.inject(DatabaseService).getConfiguration('APP_menuconfig')).toEqual({});
+    expect([storage.getRaw('APP_menuconfig'), storage.read('isMenuActive')]).toEqual([null, false]);
+  });
+});
+
+describe('the logout', () => {
+  beforeEach(async () => {
+    await signIn('auditor');
+    start();
+    await activePage().toBeDefined();
+  });
+
+  it('goes on when the menu cannot be emptied, and keeps the support session', async () => {
+    const support = { isSupportSessionActive: true, SupportSessionUUID: 'abc' };
+    storage.add('SupportSessionActive', support);
+    vi.spyOn(IDBObjectStore.prototype, 'clear').mockImplementation(() => {
+      throw new DOMException('The disk is gone');
+    });
+    TestBed.inject(EventBus).publish('user:loggedout');
+
+    await activePage().toBe('LoginPage');
+    expect([storage.read('islogin'), storage.getRaw('acid')]).toEqual([false, null]);
+    expect(storage.read('SupportSessionActive')).toEqual(support);
+  });
+
+  it('lets a synchronisation that is under way end first', async () => {
+    const endings: string[] = [];
+    TestBed.inject(EventBus).subscribe('app:callFromSyncService', ({ action, value }) => {
+      if (action !== 'alreadyInProgress')
+        endings.push(`${value} ${action === 'error'} ${storage.read('islogin')}`);
+    });
+    TestBed.inject(OrderSyncService).startSyncProcess('manual');
+    TestBed.inject(EventBus).publish('user:loggedout');
+
+    await activePage().toBe('LoginPage');
+    expect(endings).toEqual(['manual false true', 'logout false true']);
+  });
+});
+
+it('the day-close reminder, once ignored, only asks to confirm the date', async () => {
+  await signIn('waiter');
+  const reminder = TestBed.inject(DayCloseReminder);
+  const first = reminder.presentDaycloseMsg();
+  await button('Ignore').click();
+  await button('Confirm').click();
+  await first;
+
+  void reminder.presentDaycloseMsg();
+  await says('earlier working day');
+});
+
+it('the pole display is connected with its settings and shows its idle text', async () => {
+  const sent = shellThatAnswers('connect-device', 'connection-status', { type: 'success' });
+  const device = { port: 'COM3', baudRate: '9600', dataBit: '8', parity: 'none', stopBit: '1' };
+  storage.add('APP_terminalMapping', [{ devicetype: 'PRINTER' }, { devicetype: 'POLEDISPLAY', ...device }]);
+
+  await TestBed.inject(DesktopDevices).connectPoleDisplay();
+
+  expect(Object.fromEntries(sent)).toEqual({
+    'connect-device': { port: 'COM3', config: { baudRate: 9600, dataBits: 8, parity: 'none', stopBits: 1 } },
+    'display-on-pole': { firstRow: 'Tavlo Veltra', secondRow: '' },
+  });
+  expect(storage.read('pole-display-connection')).toBe('connected');
+});
+
+it("a device that is its own terminal reports the shell's logo file", async () => {
+  await signIn('waiter');
+  storage.add('peripheralEnable', '1');
+  shellThatAnswers('update-logo-path', 'update-logo-path-reply', { logo: 'logos/till.png' });
+
+  TestBed.inject(DesktopDevices).keepLogoPath();
+
+  await expect.poll(() => storage.read('terminalCommonSetting') ?? '').toContain('logos/till.png');
+});
+
+it.each([
+  ['recorded', 1],
+  ['lost', 0],
+])('no sale: a reason that is %s opens the drawer %i times', async (fate, times) => {
+  const openCashDrawer = vi.fn();
+  TestBed.overrideProvider(PrintService, { useValue: { available: true, openCashDrawer } });
+  await signIn('cashier');
+  storage.add('APP_terminalMapping', [{ devicetype: 'CASHDRAWER' }]);
+  if (fate === 'lost')
+    await demo('faults', { path: 'frontservice/syncaudittrail', kind: 'http', status: 500 });
+
+  const asked = TestBed.inject(NoSaleService).askReason();
+  await page.getByRole('textbox').fill('Change for the bar');
+  await button('Save').click();
+  await asked;
+
+  expect(openCashDrawer).toHaveBeenCalledTimes(times);
+  if (fate === 'lost') await says('the drawer stays closed');
+});
