@@ -1,17 +1,15 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { IonContent, IonHeader, IonIcon, IonMenuButton } from '@ionic/angular';
+import { IonContent, IonIcon } from '@ionic/angular';
 import { TextPipe } from '../../core/texts/text.ts';
+import { HeaderComponent } from '../../shell/header/header.component.ts';
 
 /** Stands in for a landing page that the user may not open, or that the outlet doesn't offer. */
 @Component({
   selector: 'page-privilegeaccess',
-  imports: [IonContent, IonHeader, IonIcon, IonMenuButton, TextPipe],
+  imports: [HeaderComponent, IonContent, IonIcon, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
-    <ion-header class="headbar">
-      <ion-menu-button />
-      <h1>Privilege Access</h1>
-    </ion-header>
+    <header headerfor="PRIVILEGEACCESS" pagetitle="Privilege Access"></header>
     <ion-content [scrollY]="false">
       <div class="page">
         <div class="note" role="alert">

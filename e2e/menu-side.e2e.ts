@@ -1,0 +1,134 @@
+import type { Locator, Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import {
+  answer,
+  dialog,
+  dialogsClosed,
+  line,
+  lines,
+  menuSide,
+  NO_HISTORY,
+  openOrderScreen,
+  orderSide,
+  pick,
+  showPane,
+  tapItem,
+} from './order-steps.ts';
+import { button, field, stored } from './steps.ts';
+
+const tiles = (page: Page) => menuSide(page).locator('.tile');
+const tile = (page: Page, name: string) => button(page.getByRole('group', { name: 'Menu items' }), name);
+const search = (page: Page) => menuSide(page).getByRole('searchbox');
+const quantity = (page: Page, name: string) => line(page, name).locator('.qty .value');
+const boxesOf = (controls: Locator) =>
+  controls.evaluateAll((all) => all.map((one) => one.getBoundingClientRect().toJSON() as DOMRect));
+
+/** Types as a barcode reader does, wherever the focus is: all keys at once. */
+async function scan(page: Page, code: string): Promise<void> {
+  const reader = await page.context().newCDPSession(page);
+  const timestamp = Date.now() / 1000;
+  for (const key of [...code.split(''), 'Enter']) {
+    const text = key === 'Enter' ? '\r' : key;
+    await reader.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp });
+  }
+  await reader.detach();
+}
+
+test.use({ officeOptions: NO_HISTORY });
+
+test('items are found by tile, search, item code and reader @phone', async ({ page, isMobile }) => {
+  await openOrderScreen(page);
+  const before = await boxesOf(tiles(page));
+  const { x, y } = before[0];
+  for (let taps = 0; taps < 6; taps++) await page.touchscreen.tap(x + 30, y + 30);
+  await tile(page, 'Smoked aubergine dip').tap();
+  await expect(quantity(page, 'Garlic bread')).toHaveText('6');
+  await expect(tile(page, 'Garlic bread')).toHaveAccessibleDescription('On the order');
+  expect(await boxesOf(tiles(page))).toEqual(before);
+  const controls = await boxesOf(menuSide(page).locator('button:visible, input'));
+  expect(controls.filter(({ width, height }) => Math.min(width, height) < 48)).toEqual([]);
+
+  // The reader's Enter must not press the tile that has the focus.
+  await tile(page, 'Garlic bread').focus();
+  await scan(page, '833');
+  await expect(quantity(page, 'Cola')).toHaveText('1');
+  await search(page).focus();
+  await scan(page, '833');
+  await expect(search(page)).toHaveValue('');
+  await field(page, 'Item code').focus();
+  await scan(page, ' 833 ');
+  await scan(page, 'nothing');
+  await expect(field(page, 'Item code')).toHaveValue('');
+  await expect(quantity(page, 'Cola')).toHaveText('3');
+  await expect(quantity(page, 'Garlic bread')).toHaveText('6');
+
+  await search(page).fill('CR');
+  await expect(button(menuSide(page), 'Starters')).toBeVisible();
+  await search(page).fill('<b>');
+  await expect(menuSide(page)).toContainText('No item found');
+  await search(page).fill('E CRE');
+  await expect(button(menuSide(page), 'Starters')).toBeHidden();
+  await tile(page, 'Ice cream').tap();
+  await expect(button(dialog(page), 'Pistachio')).toBeVisible();
+  await scan(page, '833');
+  await answer(page, 'Pistachio');
+  await dialogsClosed(page);
+  await expect(line(page, 'Ice cream, pistachio')).toHaveCount(1);
+  await expect(quantity(page, 'Cola')).toHaveText('3');
+
+  await button(page, 'Clear search').tap();
+  if (isMobile) {
+    await button(page, 'All groups').tap();
+    await pick(page, 'Bar');
+    await expect(tile(page, 'Stout')).toBeVisible();
+  }
+  await expect(button(menuSide(page), 'Bar')).toBeInViewport();
+  await tapItem(page, 'Mains', 'From the sea');
+  await expect(tile(page, 'Half lobster')).toHaveAccessibleDescription('Frozen');
+  await expect(lines(page)).toHaveCount(4);
+});
+
+test.describe('with 10,000 products', () => {
+  test.use({ officeOptions: [...NO_HISTORY, '--products', '10000'] });
+
+  test('the list draws what is in sight, at the prices of the chosen plan @phone', async ({
+    page,
+    office,
+  }) => {
+    await openOrderScreen(page);
+    await search(page).fill('No. ');
+    await expect(tile(page, 'Garlic bread No. 1')).toBeInViewport();
+    await menuSide(page)
+      .locator('.tile-area')
+      .evaluate((area) => area.scrollTo(0, area.scrollHeight));
+    await expect(tiles(page).last()).toHaveAccessibleName(/No\. 10000$/);
+    await expect(tiles(page).last()).toBeInViewport({ ratio: 1 });
+    expect(await tiles(page).count()).toBeLessThan(80);
+    await search(page).fill('No. 1');
+    await expect(tile(page, 'Garlic bread No. 1')).toBeInViewport();
+    await search(page).fill('');
+
+    await button(page, 'Menu preview').tap();
+    await button(page.getByRole('group', { name: 'Lines of text' }), '4').tap();
+    await answer(page, 'List');
+    await answer(page, 'Save');
+    await expect(tile(page, 'Garlic bread')).toContainText('4.50');
+    await expect(button(menuSide(page), 'Starters')).toBeHidden();
+    expect(await tiles(page).count()).toBeLessThan(80);
+    await expect
+      .poll(async () => JSON.stringify(await office.demo('table/terminal')))
+      .toContain('"noOfLines":8');
+
+    await showPane(page, 'order');
+    await button(page, 'Change rate plan').tap();
+    await page.getByRole('button', { name: /^Active rate/ }).tap();
+    await pick(page, 'Terrace');
+    await page.getByRole('checkbox', { name: 'Keep for this session' }).tap();
+    await answer(page, 'Save');
+    await dialogsClosed(page);
+    expect(await stored(page, 'ratePlan')).toMatchObject({ dineinrateplan: '', rememberForSession: true });
+    await expect(tile(page, 'Garlic bread')).toContainText('4.95');
+    await tapItem(page, 'Garlic bread');
+    await expect(orderSide(page).locator('.total', { hasText: 'Subtotal' })).toContainText('4.95');
+  });
+});

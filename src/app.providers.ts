@@ -1,0 +1,27 @@
+import {
+  type EnvironmentProviders,
+  ErrorHandler,
+  inject,
+  provideAppInitializer,
+  provideBrowserGlobalErrorListeners,
+  type Provider,
+  provideZoneChangeDetection,
+} from '@angular/core';
+import { provideIonicAngular } from '@ionic/angular';
+import { AppErrorHandler } from './core/app-error-handler.ts';
+import { WebUpdateService } from './core/update/web-update.service.ts';
+import { ItemDialogs } from './order/items/item-dialogs.ts';
+import { LazyItemDialogs } from './pages/lazy-item-dialogs.ts';
+import { LazyManagerCheck } from './services/session/lazy-manager-check.ts';
+import { ManagerCheck } from './ui/manager/manager-check.ts';
+
+/** The framework's settings, and who answers for the abstract classes that lower floors declare. */
+export const appProviders: (Provider | EnvironmentProviders)[] = [
+  provideZoneChangeDetection({ eventCoalescing: true }),
+  provideIonicAngular({ mode: 'md', animated: false, scrollAssist: false, rippleEffect: false }),
+  provideBrowserGlobalErrorListeners(),
+  { provide: ErrorHandler, useClass: AppErrorHandler },
+  { provide: ManagerCheck, useClass: LazyManagerCheck },
+  { provide: ItemDialogs, useClass: LazyItemDialogs },
+  provideAppInitializer(() => inject(WebUpdateService).start()),
+];

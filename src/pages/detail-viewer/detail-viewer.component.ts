@@ -1,0 +1,152 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { ReasonType } from '../../core/enumerations.ts';
+import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { Privilege } from '../../core/privileges.ts';
+import { reasonRows } from '../../core/reason-rows.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import type { Id } from '../../core/records/values.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import { DiscountService } from '../../order/discounts/discount.service.ts';
+import { isOn, num } from '../../order/engine/amounts.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
+import {
+  type ExtraChargeLine,
+  type OrderDiscountLine,
+  type OrderRecord,
+  type TipLine,
+  VoidKind,
+} from '../../order/engine/order-record.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
+import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ShownLines } from './shown-lines.ts';
+
+export type DetailViewerResult = { isChanged: boolean } & (
+  | { action: 'discount'; data: OrderDiscountLine[] }
+  | { action: 'extracharge'; data: ExtraChargeLine[] }
+  | { action: 'tip'; data: TipLine[] }
+);
+
+/** The `isnew` of a charge that was added since the last save. */
+const UNSAVED_CHARGE = -1;
+
+/** Lists an order's discounts, extra charges or tips, and voids them; the order changes only by the result. */
+@Component({
+  selector: 'detail-viewer',
+  imports: [CurrencyDecimalPipe, DialogHeaderComponent, IonIcon, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'dialog order-dialog' },
+  templateUrl: './detail-viewer.component.html',
+})
+export class DetailViewerComponent extends Dialog<DetailViewerResult> implements OnInit {
+  title = '';
+  action: DetailViewerResult['action'] = 'discount';
+  items!: OrderRecord;
+
+  protected discounts = new ShownLines<OrderDiscountLine>();
+  protected charges = new ShownLines<ExtraChargeLine>();
+  protected tips = new ShownLines<TipLine>();
+  protected paymentExtracharge: ExtraChargeLine[] = [];
+  protected readonly isLive = isLive;
+  protected readonly isOn = isOn;
+
+  private basepriceTotal = 0;
+  private finalTotal = 0;
+
+  private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly orderOp = inject(OrderService);
+  private readonly discountService = inject(DiscountService);
+  private readonly common = new Common();
+
+  protected get discountTotal(): number {
+    return this.discounts.items.filter(isLive).reduce((sum, line) => sum + num(line.discountamount), 0);
+  }
+
+  ngOnInit(): void {
+    const order = this.items;
+    if (this.action === 'extracharge') {
+      this.charges = new ShownLines(order.extrachargedata);
+      this.paymentExtracharge = order.paymentdata
+        .flatMap((payment) => payment.extracharge ?? [])
+        .filter(isLive);
+    } else if (this.action === 'tip') {
+      this.tips = new ShownLines(order.tipdata);
+    } else {
+      // Before the copy, because it brings the discounts' amounts up to date.
+      const totals = this.orderOp.calculateOrderAmount(order);
+      this.basepriceTotal = totals.basepriceTotal;
+      this.finalTotal = totals.finalTotal + totals.totalDiscount;
+      this.discounts = new ShownLines(order.discountdata);
+    }
+  }
+
+  /** What a percentage was taken of. */
+  protected baseOf(line: OrderDiscountLine): number {
+    return isOn(line.discount_apply_on) ? this.finalTotal : this.basepriceTotal;
+  }
+
+  protected async voidDiscount(line: OrderDiscountLine): Promise<void> {
+    await unlessDismissed(this.discountService.voidOrderDiscount(this.discounts.items, line));
+    if (!this.discounts.items.length) this.closeModal();
+  }
+
+  protected async voidCharge(line: ExtraChargeLine): Promise<void> {
+    const confirmation = this.zqAlert.askConfirmation({
+      title: text('common.lbl_delete_ext_chrg'),
+      message: `${text('common.lbl2')} <b>${escapeHtml(line.chargename)}</b>?`,
+      primaryButton: 'Delete',
+      danger: true,
+    });
+    if (!(await unlessDismissed(confirmation))) return;
+    let manager: Id | undefined;
+    if (!this.common.hasPrivilege(Privilege.voidItem)) {
+      const approval = await unlessDismissed(this.orderOp.managerConfirmation('VoidItem'));
+      if (!approval) return;
+      manager = approval.userunkid;
+    }
+    if (num(line.isnew) !== UNSAVED_CHARGE) return this.openReason(line, manager);
+    this.charges.takeOut(line);
+    if (!this.charges.items.length) this.closeModal();
+  }
+
+  /** Nothing is asked, so the second tap of a double tap must not take the tip that has moved up. */
+  protected voidTip(line: TipLine, tap: MouseEvent): void {
+    if (tap.detail > 1) return;
+    if (line.foliodetailunkid) this.void(line);
+    else this.tips.takeOut(line);
+    if (!this.tips.items.length) this.closeModal();
+  }
+
+  protected closeModal(): void {
+    const { action } = this;
+    if (action === 'extracharge') this.close({ action, ...this.charges.result() });
+    else if (action === 'tip') this.close({ action, ...this.tips.result() });
+    else this.close({ action, ...this.discounts.result() });
+  }
+
+  private async openReason(line: ExtraChargeLine, manager?: Id): Promise<void> {
+    const reasontype = ReasonType.VoidExtraCharge;
+    const data = reasonRows(this.storage.read('APP_reason'), reasontype);
+    const reason = await unlessDismissed(
+      this.modalCtrl.pickOne({ title: 'Select Reason', data, voidReasonRemark: true, reasontype }),
+    );
+    if (!reason) return;
+    line.reason = reason.id;
+    this.void(line, manager);
+  }
+
+  private void(line: ExtraChargeLine | TipLine, manager?: Id): void {
+    line.void = VoidKind.voidItem;
+    line.updated = -1;
+    line.voiduserunkid = manager ?? this.common.getUserID() ?? '';
+    line.voidtime = DateTimeUtil.getWorkingDateTimeString();
+  }
+}

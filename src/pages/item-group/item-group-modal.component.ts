@@ -1,0 +1,35 @@
+import { ChangeDetectionStrategy, Component, type OnInit } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { isOn } from '../../core/records/values.ts';
+import type { ItemGroupParams } from '../../order/items/item-dialogs.ts';
+import type { ProductTile } from '../../order/items/item-records.ts';
+import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
+import { Dialog } from '../../ui/modal/dialog.ts';
+import { ItemTilesComponent } from '../order-screen/tiles/item-tiles.component.ts';
+
+const FREE_OF_CHARGE = { price: '0.0000', display_price: '0.0000', taxgroupunkid: null };
+
+/** The members of an item group; a tap on one closes the dialog with it. */
+@Component({
+  selector: 'item-group-modal',
+  imports: [DialogHeaderComponent, ItemTilesComponent],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'dialog item-group' },
+  template: `
+    <header [dialogTitle]="title" (dismiss)="close()"></header>
+    <item-tiles [data]="data" [isItemGroup]="true" (onItemTapped)="close($event)" />
+  `,
+})
+export class ItemGroupModalComponent extends Dialog<ProductTile> implements ItemGroupParams, OnInit {
+  title = '';
+  data: ProductTile[] = [];
+  orderType = 0;
+
+  ngOnInit(): void {
+    const isFree =
+      this.orderType === OrderTypeCode.NoCharge &&
+      isOn(new Common().getOutletConfig('nocharge')?.isitempricezero);
+    for (const member of this.data) Object.assign(member, { groupItem: true }, isFree && FREE_OF_CHARGE);
+  }
+}

@@ -1,0 +1,153 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { Privilege } from '../../core/privileges.ts';
+import type { ActiveTime } from '../../core/records/menu-records.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
+import { text4 } from '../../order/engine/amounts.ts';
+import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
+import { OrderItemModel } from '../../order/engine/order-item-model.ts';
+import type { ModifierLine } from '../../order/engine/order-record.ts';
+import { CurrentOrder } from '../../order/items/current-order.ts';
+import type { ModifierDialogParams } from '../../order/items/item-dialogs.ts';
+import type { ModifierChoice } from '../../order/items/item-records.ts';
+import { ItemService } from '../../order/items/item.service.ts';
+import { exceedsStock, isSoldOut } from '../../order/items/line.rules.ts';
+import { BASE_PRICES, MenuStore } from '../../order/items/menu-store.ts';
+import { ProductAvailability } from '../../order/items/product-availability.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { storedMaster } from '../../order/stored-master.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { isSaved, liveLinesOf, mayGrow, type ModifierGroup } from './modifier.rules.ts';
+
+type Parent = ModifierDialogParams['parentItem'];
+
+const FREE_OF_CHARGE = { price: '0.0000', taxgroupunkid: null };
+
+/** Adds, raises, removes and voids the modifiers of one line, with the questions that go with it. */
+@Injectable({ providedIn: 'root' })
+export class ModifierChangesService {
+  private readonly zqAlert = inject(AlertService);
+  private readonly orderOp = inject(OrderService);
+  private readonly itemService = inject(ItemService);
+  private readonly availability = inject(ProductAvailability);
+  private readonly current = inject(CurrentOrder);
+  private readonly store = inject(MenuStore);
+  private readonly common = new Common();
+  private readonly itemModel = new OrderItemModel(storedMaster);
+
+  /** One unit more of `offered`. False when it was refused or given up: nothing has changed then. */
+  async addModifier(
+    parent: Parent,
+    group: ModifierGroup,
+    offered: ModifierChoice,
+    word: string,
+  ): Promise<boolean> {
+    const choice = this.atOrderPrice(offered);
+    const existing = parent.modifier.find(
+      (line) => isLive(line) && sameId(line.modifieritemtranunkid, choice.modifieritemtranunkid),
+    );
+    if (!(await this.isAvailable(group, choice, existing))) return false;
+    if (existing && !mayGrow(existing, choice, group)) {
+      void this.zqAlert.showAlertMessage('Warning', 'Maximum quantity for this item has been added!');
+      return false;
+    }
+    const price = await unlessDismissed(this.itemService.getModifierPrice(choice));
+    if (price === undefined) return false;
+
+    const line = this.itemService.getPreparedModifierItem(group.id, { ...choice, price }, parent);
+    if (existing && (!isOn(choice.applyrateonsale) || costsTheSame(existing, line))) {
+      this.updateModifierQty(parent, existing);
+    } else {
+      parent.modifier.push({ ...line, short_name: word, printed: 1 });
+    }
+    this.markChanged(parent);
+    return true;
+  }
+
+  /** Gives the word to the group's lines that came without one. An empty word is a word. */
+  setSelectedChoice(parent: Parent, group: ModifierGroup, word: string): void {
+    for (const line of liveLinesOf(group, parent.modifier)) {
+      if (typeof line.short_name === 'string') continue;
+      line.short_name = word;
+      if (isSaved(line)) this.markChanged(line);
+    }
+  }
+
+  /** A saved modifier stays in the list, voided. Like any void, that takes the right or a manager. */
+  async deleteModifierItem(parent: Parent, line: ModifierLine): Promise<void> {
+    if (!isSaved(line)) {
+      parent.modifier = parent.modifier.filter((other) => other !== line);
+      return;
+    }
+    const voider = this.common.hasPrivilege(Privilege.voidItem)
+      ? { userunkid: this.common.getUserID() }
+      : await unlessDismissed(this.orderOp.managerConfirmation('VoidItem'));
+    const answer = voider && (await unlessDismissed(this.itemService.askVoidReason(parent.product_name)));
+    if (!answer?.reasonunkid) return;
+    Object.assign(line, {
+      void: answer.voidType,
+      reason: answer.reasonunkid,
+      voidtime: DateTimeUtil.getWorkingDateTimeString(),
+      voiduserunkid: voider?.userunkid ?? '',
+      printed: 1,
+    } satisfies Partial<ModifierLine>);
+    markWithParts(line);
+  }
+
+  private atOrderPrice(offered: ModifierChoice): ModifierChoice {
+    const choice = { ...offered };
+    const { ratePlan, isFreeOfCharge } = this.current;
+    this.store.applyRatePlan(ratePlan, choice);
+    return isFreeOfCharge && ratePlan === BASE_PRICES ? Object.assign(choice, FREE_OF_CHARGE) : choice;
+  }
+
+  private async isAvailable(
+    group: ModifierGroup,
+    choice: ModifierChoice,
+    existing?: ModifierLine,
+  ): Promise<boolean> {
+    const countsStock = this.common.menuitemstockisactive();
+    const soldOut = countsStock && isSoldOut(choice);
+    const short = countsStock && exceedsStock({ menu_stock: choice.menu_stock, quantity: 1 }, existing);
+    const despiteStock = () => this.availability.confirmOutOfStock([choice.product_name]);
+    return (
+      (!isOn(choice.isfreeze) || (await this.availability.confirmFrozen(choice.freezeReason))) &&
+      (!soldOut || (await despiteStock())) &&
+      (await this.checkActiveTime(group.rule, 'front_common.lbl_modifiergrouptimeoverwantorder')) &&
+      (await this.checkActiveTime(choice, 'front_common.lbl_modifiertimeoverwantorder')) &&
+      (!short || (await despiteStock()))
+    );
+  }
+
+  private async checkActiveTime(record: ActiveTime, question: TextKey): Promise<boolean> {
+    if (this.common.checkTiming(record)) return true;
+    const options = { title: 'Confirmation', message: text(question), primaryButton: 'Yes' };
+    return !!(await unlessDismissed(this.zqAlert.askConfirmation(options)));
+  }
+
+  private updateModifierQty(parent: Parent, line: ModifierLine): void {
+    line.quantity += 1;
+    this.itemModel.processItemDiscount(line, true, parent.quantity, divisorOf(parent), true);
+    this.markChanged(line);
+    if (isSaved(line)) markWithParts(line);
+  }
+
+  private markChanged(line: Parent | ModifierLine): void {
+    const stamp = {
+      modified_time: DateTimeUtil.getWorkingDateTimeString(),
+      modifiedBy: this.common.getUserID(),
+    };
+    Object.assign(line, stamp, 'addFlag' in line && isSaved(line) && { updated: 1 });
+  }
+}
+
+function costsTheSame(existing: ModifierLine, added: ModifierLine): boolean {
+  return existing.discount.length === 0 && text4(existing.price) === text4(added.price);
+}
+
+function markWithParts(line: ModifierLine): void {
+  for (const part of [line, ...line.tax, ...line.discount]) part.updated = 1;
+}

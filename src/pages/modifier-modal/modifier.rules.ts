@@ -1,0 +1,72 @@
+import type { ModifierItemRecord, ProductModifierRule } from '../../core/records/menu-records.ts';
+import { type Id, isNonZero, isOn, sameId } from '../../core/records/values.ts';
+import { num } from '../../order/engine/amounts.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
+import type { ModifierLine } from '../../order/engine/order-record.ts';
+import { LineState } from '../../order/items/line.rules.ts';
+
+/** A modifier group as one product uses it. */
+export interface ModifierGroup {
+  id: Id;
+  name: string;
+  rule: ProductModifierRule;
+  min: number;
+  /** Infinity when there is no limit. */
+  max: number;
+}
+
+type CountedLine = Pick<ModifierLine, 'modifiergroupunkid' | 'quantity' | 'void'>;
+
+export function toGroup(id: Id, name: string, rule: ProductModifierRule): ModifierGroup {
+  return { id, name, rule, min: num(rule.minimum_modifier), max: num(rule.maximum_modifier) || Infinity };
+}
+
+/** A new line is asked only for its forced groups. */
+export function offeredGroups(groups: readonly ModifierGroup[], adding: boolean): ModifierGroup[] {
+  return groups.filter(({ rule }) => !adding || isOn(rule.isforcemodifier));
+}
+
+export function liveLinesOf<Line extends CountedLine>(group: ModifierGroup, lines: readonly Line[]): Line[] {
+  return lines.filter((line) => isLive(line) && sameId(line.modifiergroupunkid, group.id));
+}
+
+/** Limits count units, not lines. */
+export function getModifierCount(group: ModifierGroup, lines: readonly CountedLine[]): number {
+  return liveLinesOf(group, lines).reduce((sum, line) => sum + num(line.quantity), 0);
+}
+
+/** A minimum above the maximum holds, or the line could never be saved. */
+export function capacityOf({ min, max }: ModifierGroup): number {
+  return Math.max(min, max);
+}
+
+export function mayGrow(
+  line: Pick<ModifierLine, 'calcsep' | 'quantity'>,
+  { maxcalc }: Pick<ModifierItemRecord, 'maxcalc'>,
+  { max }: ModifierGroup,
+): boolean {
+  return (!isNonZero(line.calcsep) || line.quantity < num(maxcalc)) && line.quantity < max;
+}
+
+export function firstShortGroup(
+  offered: readonly ModifierGroup[],
+  lines: readonly CountedLine[],
+): ModifierGroup | undefined {
+  return offered.find((group) => getModifierCount(group, lines) < group.min);
+}
+
+/** Where a group that has just become full leads on to: never backwards, nor to a group that rests today. */
+export function jumpTarget(
+  offered: readonly ModifierGroup[],
+  shown: ModifierGroup,
+  lines: readonly CountedLine[],
+  dayBit: number,
+): ModifierGroup | undefined {
+  if (!isOn(shown.rule.jump_next) || getModifierCount(shown, lines) !== shown.max) return undefined;
+  return offered.slice(offered.indexOf(shown) + 1).find(({ rule }) => !(num(rule.inactive_days) & dayBit));
+}
+
+/** What was saved offline has no id yet, but the kitchen has it all the same. */
+export function isSaved(line: { foliodetailunkid?: string; addFlag?: number }): boolean {
+  return !!line.foliodetailunkid || line.addFlag === LineState.saved;
+}

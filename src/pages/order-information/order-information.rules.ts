@@ -1,0 +1,188 @@
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import type { Floor, Waiter } from '../../core/records/master-data.ts';
+import type { GuestField, OrderTypeConfig } from '../../core/records/outlet-records.ts';
+import { type Id, isOn, sameId } from '../../core/records/values.ts';
+import type { OrderHeader } from '../../order/engine/order-record.ts';
+import { isGuestEmail } from './email.rules.ts';
+
+export const MAX_PAX = 999;
+export const MAX_DELIVERY_MINUTES = 1440;
+const PHONE_NUMBER = /^[0-9+()-]{6,20}$/;
+
+/** The outlet's switch that shows a field; with "mandatory" before it, the one that requires it. */
+const SWITCHES = {
+  waiterunkid: 'waiter',
+  pax: 'paxwise',
+  fname: 'guestname',
+  email: 'emailinfo',
+  phone: 'phoneinfo',
+  mobile: 'mobile',
+  gstin_number: 'gstin_number',
+  zipcode: 'zipcode',
+  city: 'city',
+  address: 'address',
+  remarks: 'remark',
+  businesssourceunkid: 'businesssource',
+  ref_no: 'referenceno',
+  notificationtypeunkid: 'partytype',
+} as const satisfies Partial<Record<keyof OrderHeader, GuestField>>;
+
+const UNSWITCHED = ['nochargeaccount', 'servercode', 'expected_delivery_time', 'contractunkid'] as const;
+
+export type Field = keyof typeof SWITCHES | (typeof UNSWITCHED)[number];
+/** The header's fields that the form edits, all as text. */
+export type FormValues = Record<Field, string>;
+
+const FIELDS = [...Object.keys(SWITCHES), ...UNSWITCHED] as Field[];
+const E_INVOICE_FIELDS: Field[] = ['fname', 'address', 'city', 'zipcode'];
+const SHOWN_FOR_DELIVERY: Field[] = ['mobile', 'zipcode', 'city', 'address', 'expected_delivery_time'];
+const REQUIRED_FOR_DELIVERY: Field[] = ['mobile', 'expected_delivery_time'];
+
+/** In the order of the screen. */
+export const GUEST_FIELDS = [
+  'fname',
+  'email',
+  'phone',
+  'mobile',
+  'gstin_number',
+  'zipcode',
+  'city',
+  'address',
+  'remarks',
+  'expected_delivery_time',
+  'businesssourceunkid',
+  'ref_no',
+] as const satisfies Field[];
+
+export interface FormSettings {
+  orderType: number;
+  config: OrderTypeConfig;
+  /** The company issues e-invoices. */
+  eInvoice: boolean;
+}
+
+export type Problem = 'required' | 'email' | 'paxTooLow' | 'paxTooHigh' | 'minutes' | 'mobile' | 'phone';
+export type Problems = Partial<Record<Field, Problem>>;
+
+export function isField(name: string): name is Field {
+  return FIELDS.includes(name as Field);
+}
+
+export function valuesOf(header: OrderHeader): FormValues {
+  const values = Object.fromEntries(
+    FIELDS.map((field) => [field, String(header[field] ?? '')]),
+  ) as FormValues;
+  // An empty pax is stored as 0, and must not come back as a typed 0.
+  return { ...values, pax: Number(header.pax) ? values.pax : '' };
+}
+
+export function headerWith(header: OrderHeader, values: FormValues): OrderHeader {
+  return {
+    ...header,
+    ...values,
+    pax: Number(values.pax),
+    expected_delivery_time: Number(values.expected_delivery_time),
+    notificationtypeunkid: values.notificationtypeunkid || null,
+  };
+}
+
+function switchOf(field: Field): GuestField | undefined {
+  return (SWITCHES as Partial<Record<Field, GuestField>>)[field];
+}
+
+function isSwitchedOn(field: Field, { orderType, config }: FormSettings): boolean {
+  const name = switchOf(field);
+  const isOnInOutlet = !!name && isOn(config[name]);
+  const isDelivery = orderType === OrderTypeCode.Delivery;
+  switch (field) {
+    case 'nochargeaccount':
+      return orderType === OrderTypeCode.NoCharge;
+    case 'fname':
+      return isOnInOutlet || orderType === OrderTypeCode.RoomService;
+    case 'pax':
+      return isOnInOutlet && !isDelivery && orderType !== OrderTypeCode.TakeAway;
+    case 'notificationtypeunkid':
+      return isOnInOutlet && orderType === OrderTypeCode.DineIn;
+    default:
+      return isOnInOutlet || (isDelivery && SHOWN_FOR_DELIVERY.includes(field));
+  }
+}
+
+export function shownFields(settings: FormSettings): Set<Field> {
+  const shown = new Set(FIELDS.filter((field) => isSwitchedOn(field, settings)));
+  const opensGuestSection = GUEST_FIELDS.some(
+    (field) => shown.has(field) && field !== 'zipcode' && field !== 'city',
+  );
+  if (!opensGuestSection) for (const field of GUEST_FIELDS) shown.delete(field);
+  return shown;
+}
+
+function needsEInvoice(values: FormValues, settings: FormSettings): boolean {
+  return settings.eInvoice && values.gstin_number !== '';
+}
+
+export function lacksEInvoiceDetails(values: FormValues, settings: FormSettings): boolean {
+  return needsEInvoice(values, settings) && E_INVOICE_FIELDS.some((field) => values[field] === '');
+}
+
+/** Whether or not the field is shown. */
+export function isFieldMandatory(field: Field, values: FormValues, settings: FormSettings): boolean {
+  const { orderType, config } = settings;
+  if (field === 'nochargeaccount') return orderType === OrderTypeCode.NoCharge;
+  if (orderType === OrderTypeCode.Delivery && REQUIRED_FOR_DELIVERY.includes(field)) return true;
+  if (needsEInvoice(values, settings) && E_INVOICE_FIELDS.includes(field)) return true;
+  const name = switchOf(field);
+  return !!name && isOn(config[`mandatory${name}`]);
+}
+
+function problemOf(field: Field, values: FormValues, settings: FormSettings): Problem | undefined {
+  const value = values[field];
+  const mandatory = isFieldMandatory(field, values, settings);
+  if (value === '') return mandatory ? 'required' : undefined;
+  switch (field) {
+    case 'pax':
+      if (Number(value) > MAX_PAX) return 'paxTooHigh';
+      return Number(value) >= 1 ? undefined : 'paxTooLow';
+    case 'expected_delivery_time':
+      return Number(value) <= MAX_DELIVERY_MINUTES ? undefined : 'minutes';
+    case 'mobile':
+    case 'phone':
+      return PHONE_NUMBER.test(value) ? undefined : field;
+    case 'email':
+      return (mandatory || isOn(settings.config.emailinfo)) && !isGuestEmail(value) ? 'email' : undefined;
+    default:
+      return undefined;
+  }
+}
+
+export function validateFields(values: FormValues, settings: FormSettings): Problems {
+  const found = FIELDS.map((field) => [field, problemOf(field, values, settings)] as const);
+  return Object.fromEntries(found.filter(([, problem]) => problem));
+}
+
+/** The problems that are told by a notice of their own; of several, the first in this list. */
+const LEADING = ['paxTooHigh', 'minutes', 'mobile', 'phone'] as const satisfies Problem[];
+export type LeadingProblem = (typeof LEADING)[number];
+
+export function leadingProblem(problems: Problems): LeadingProblem | undefined {
+  return LEADING.find((problem) => Object.values(problems).includes(problem));
+}
+
+export function waiterByCode(waiters: readonly Waiter[], code: string): Waiter | undefined {
+  return code
+    ? waiters.find((waiter) => waiter.waiter_code?.toLowerCase() === code.toLowerCase())
+    : undefined;
+}
+
+export function withWaiterOnTable(
+  floors: readonly Floor[],
+  tableId: Id,
+  { waiterunkid, color }: Waiter,
+): Floor[] {
+  return floors.map((floor) => ({
+    ...floor,
+    tablelist: floor.tablelist.map((table) =>
+      sameId(table.tableunkid, tableId) ? { ...table, waiterunkid, color } : table,
+    ),
+  }));
+}

@@ -1,0 +1,92 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../../core/common.ts';
+import { dateTimeText } from '../../../core/dates/date-forms.ts';
+import { ReasonType } from '../../../core/enumerations.ts';
+import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import { Privilege } from '../../../core/privileges.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
+import { text } from '../../../core/texts/text.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { OrderService } from '../../../order/order.service.ts';
+import { Failures } from '../../../order/roads/failures.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { hasChanged, isNew } from '../open-orders/open-orders.rules.ts';
+import type { UnsavedOrderEntry } from '../order-screen.types.ts';
+import { ScreenLog } from '../screen-log.service.ts';
+
+/** The payment gateway's dialog puts this class on the close button before it presses it. */
+const NO_QUESTIONS = 'ignoreConfirmBox';
+const HTTP_OK = 200;
+
+/** What stands between a tap on Close and the loss of an order's changes. */
+@Injectable({ providedIn: 'root' })
+export class CancelCheck {
+  private readonly storage = inject(StorageService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly orderOp = inject(OrderService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = inject(Failures);
+  private readonly log = inject(ScreenLog);
+  private readonly common = new Common();
+
+  /** An outdated order needs no right to be closed: it can't be saved either, and its user would be stuck. */
+  async mayClose(entry: UnsavedOrderEntry, isOutdated: boolean): Promise<boolean> {
+    if (takeMark() || !hasChanged(entry)) return true;
+    const order = entry.modified;
+    const losesLines = !isNew(order) || order.orderdata.length > 0 || order.guestdata.isItemVoid === 1;
+    if (losesLines && !(await this.confirmBox())) return false;
+    if (!isOutdated && !this.common.hasPrivilege(Privilege.cancelOrder)) {
+      const message = 'You can not cancel as you have made some changes in order.';
+      return this.failures.refusal(text('front_common.lbl_warning'), message);
+    }
+    return !losesLines || !this.common.askOrderCancelReason() || this.checkCancelReason(order);
+  }
+
+  private confirmBox(): Promise<boolean | undefined> {
+    return unlessDismissed(
+      this.zqAlert.askConfirmation({
+        title: text('common.lbl_confirm_leave'),
+        message: text('common.lbl_confirm_for_leave'),
+        primaryButton: 'Yes',
+        cancelButton: 'No',
+        danger: true,
+      }),
+    );
+  }
+
+  private async checkCancelReason(order: OrderRecord): Promise<boolean> {
+    const reasontype = ReasonType.CancelOrder;
+    const data = Object.values(this.storage.read('APP_reason') ?? {})
+      .filter((reason) => Number(reason.sysreasontypeunkid) === reasontype)
+      .map((reason) => ({ id: reason.reasonunkid, value: reason.reason_name }));
+    const picked = await unlessDismissed(
+      this.modalCtrl.pickOne({ title: 'Select Reason', data, voidReasonRemark: true, reasontype }),
+    );
+    if (!picked?.value) return false;
+    const kept = await this.loader.during(() => this.keepReason(order, picked.value)).catch(this.log.error);
+    return (
+      kept || this.failures.refusal(text('front_common.lbl_warning'), text('order.lbl_reason_not_saved'))
+    );
+  }
+
+  private async keepReason({ guestdata }: OrderRecord, description: string): Promise<boolean> {
+    if (!this.internetService.online) {
+      const entry = { description, operation: 'Cancel Order', datetime: dateTimeText(new Date()) };
+      return this.orderOp.saveAuditTrailOffline('cancelOrder', entry);
+    }
+    const reply = await this.orderOp.saveReasonOnOrderCancel(guestdata.foliounkid, description);
+    return Number(reply.statusCode) === HTTP_OK;
+  }
+}
+
+/** The mark holds for one close only. */
+function takeMark(): boolean {
+  const marked = document.querySelector(`.${NO_QUESTIONS}`);
+  marked?.classList.remove(NO_QUESTIONS);
+  return !!marked;
+}

@@ -1,0 +1,139 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { Common } from '../../../core/common.ts';
+import { OrderTypeCode } from '../../../core/enumerations.ts';
+import { EventBus } from '../../../core/event-bus.ts';
+import { Privilege } from '../../../core/privileges.ts';
+import type { MultiMode } from '../../../core/records/session-records.ts';
+import { isOn, parseJson } from '../../../core/records/values.ts';
+import { OrderService } from '../../../order/order.service.ts';
+import { AFTER_HOURS } from '../../../order/roads/day-close.rules.ts';
+import { CustomerDisplayService, PoleDisplayService } from '../../../services/peripherals.ts';
+import { LandingService } from '../../../shell/landing/landing.service.ts';
+import { NavigatorService } from '../../../shell/navigator.service.ts';
+import { hasPage, type PageParams } from '../../../shell/pages.ts';
+import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import { ChangeWatch } from '../open-orders/change-watch.service.ts';
+import { entryAfter } from '../open-orders/open-orders.rules.ts';
+import { OpenOrders } from '../open-orders/open-orders.service.ts';
+import { OrderLocks } from '../open-orders/order-locks.service.ts';
+import { OrderSwitch } from '../open-orders/order-switch.service.ts';
+import { RateOverride } from '../open-orders/rate-override.service.ts';
+import { isGrouped } from '../open-orders/strip.rules.ts';
+import type { OrderScreenOrigin } from '../order-screen.types.ts';
+import { CancelCheck } from './cancel-check.service.ts';
+import { logOffDelay } from './saving.rules.ts';
+
+const ORIGIN_PAGES: Record<OrderScreenOrigin, string> = {
+  ORDERSUMMARY: 'OrderSummaryPage',
+  CONTACTLESS: 'OrderSummaryPage',
+  DINEIN: 'DineInPage',
+  ROOMSERVICE: 'RoomServicePage',
+  DELIVERY: 'DeliveryManagerPage',
+};
+
+/** Where the screen goes from a finished order: to the next open one, a fresh one, another page or the login. */
+@Injectable()
+export class OrderLeaving {
+  private readonly eventListener = inject(EventBus);
+  private readonly nav = inject(NavigatorService);
+  private readonly landingService = inject(LandingService);
+  private readonly orderOp = inject(OrderService);
+  private readonly customerDisplayService = inject(CustomerDisplayService);
+  private readonly poleDisplayService = inject(PoleDisplayService);
+  private readonly loader = inject(LoaderService);
+  private readonly orders = inject(OpenOrders);
+  private readonly orderSwitch = inject(OrderSwitch);
+  private readonly changeWatch = inject(ChangeWatch);
+  private readonly locks = inject(OrderLocks);
+  private readonly rateOverride = inject(RateOverride);
+  private readonly cancelCheck = inject(CancelCheck);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly common = new Common();
+  private redirectTo?: OrderScreenOrigin;
+  private isInitiatedAsNewOrder = false;
+
+  /** Notes how the screen was entered. */
+  start(openFrom: OrderScreenOrigin | undefined, isNewOrder: boolean): void {
+    this.redirectTo = openFrom;
+    this.isInitiatedAsNewOrder = isNewOrder;
+  }
+
+  async afterSave(): Promise<void> {
+    const wasTakeAway = this.orders.order.guestdata.ordertype === 'TAKEAWAY';
+    if (this.turnToNextOpen() || (await this.checkAutoLogOff())) return;
+    const goesOn = wasTakeAway && this.isInitiatedAsNewOrder && this.orderOp.showDayCloseMessage(AFTER_HOURS);
+    if (goesOn && (await this.startAfresh())) return;
+    this.orderOp.publishDineInRefereshList();
+    if (!(await this.sendBackToOrigin())) await this.stayWithoutOrigin(!goesOn);
+  }
+
+  async close(): Promise<void> {
+    const entry = this.orders.current;
+    const mayClose = await this.cancelCheck.mayClose(entry, this.orders.outdated.has(entry));
+    if (!mayClose || entry !== this.orders.current) return;
+    this.poleDisplayService.showDisplayText();
+    if (this.turnToNextOpen() || (await this.checkAutoLogOff())) return;
+    // Closing an empty order is the way to the menu and the logout.
+    const hadLines = entry.modified.orderdata.length > 0;
+    if (!(await this.sendBackToOrigin())) await this.stayWithoutOrigin(hadLines);
+  }
+
+  /** Takes the current order off the screen at once. False when it was the last: an empty one stands in for it. */
+  private turnToNextOpen(): boolean {
+    const left = this.orders.current;
+    const next = entryAfter(this.orders.unsaved, left);
+    this.locks.release(left.modified);
+    this.orders.forget(left);
+    if (next) {
+      this.orderSwitch.show(next);
+      return true;
+    }
+    this.rateOverride.resetOverriddenRate();
+    this.orderSwitch.resetOrderData();
+    this.changeWatch.offerUpdate();
+    return false;
+  }
+
+  /** A single-mode user is logged out after each order, once its tickets have had their time. */
+  private async checkAutoLogOff(): Promise<boolean> {
+    if (this.destroyRef.destroyed) return true;
+    if (!isOn(parseJson<MultiMode>(this.common.getUserSetting().multimode)?.st)) return false;
+    this.customerDisplayService.orderClosed();
+    const delay = logOffDelay(this.common.getCompanysetting().delayPrintBySecond);
+    await this.loader.during(() => new Promise((resolve) => setTimeout(resolve, delay)));
+    this.eventListener.publish('user:loggedout');
+    return true;
+  }
+
+  private async startAfresh(): Promise<boolean> {
+    this.customerDisplayService.orderClosed();
+    const order = await this.orderSwitch.createOrder();
+    if (order) this.orderSwitch.replace(order);
+    return !!order;
+  }
+
+  /** False when this build lacks the page. */
+  private async sendBackToOrigin(): Promise<boolean> {
+    const origin = this.redirectTo && ORIGIN_PAGES[this.redirectTo];
+    const page = origin ?? ORIGIN_PAGES.ORDERSUMMARY;
+    if (!hasPage(page)) return false;
+    if (origin || this.common.hasPrivilege(Privilege.orderSummary)) {
+      const params = this.redirectTo === 'CONTACTLESS' ? { openContactless: true } : {};
+      await this.nav.setRoot(page, params as PageParams<typeof page>);
+    } else {
+      await this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: 'Order Summary' });
+    }
+    return true;
+  }
+
+  private async stayWithoutOrigin(offerNewOrder: boolean): Promise<void> {
+    if (offerNewOrder && this.common.hasPrivilege(Privilege.newOrder)) {
+      // A table or a room can only be chosen on the page that is missing.
+      const started = isGrouped(this.orders.orderType)
+        ? this.landingService.openNewOrder(OrderTypeCode.TakeAway)
+        : this.startAfresh();
+      if (await started) return;
+    }
+    if (!this.destroyRef.destroyed) await this.nav.setRoot('NoLandingPage');
+  }
+}

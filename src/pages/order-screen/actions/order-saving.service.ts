@@ -1,0 +1,151 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../../core/common.ts';
+import { dateTimeText } from '../../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
+import { EventBus } from '../../../core/event-bus.ts';
+import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { OrderService } from '../../../order/order.service.ts';
+import { SettlementDialog } from '../../../order/ports.ts';
+import { Failures, messageOf } from '../../../order/roads/failures.ts';
+import { orderParams } from '../../../order/roads/order-arithmetic.ts';
+import { CustomerDisplayService, PoleDisplayService } from '../../../services/peripherals.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import { hasChanged, isNew, keyOf } from '../open-orders/open-orders.rules.ts';
+import { OpenOrders } from '../open-orders/open-orders.service.ts';
+import { OrderSwitch } from '../open-orders/order-switch.service.ts';
+import { RunningStrip } from '../open-orders/running-strip.service.ts';
+import type { UnsavedOrderEntry } from '../order-screen.types.ts';
+import { ScreenLog } from '../screen-log.service.ts';
+import { OrderLeaving } from './order-leaving.service.ts';
+import { OrderPrints } from './order-prints.service.ts';
+import { differsBeyondCounters, type FinishAction, printPlan } from './saving.rules.ts';
+
+const SAVED_NOTICE_MS = 1500;
+const CHANGED_ELSEWHERE = 'This order was changed on another terminal. Please open it again.';
+/** Of the header's `updated`. */
+const ONLY_PARTS_CHANGED = 2;
+
+/** Saves, prints and settles the current order. */
+@Injectable()
+export class OrderSaving {
+  private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly orderOp = inject(OrderService);
+  private readonly settlementDialog = inject(SettlementDialog);
+  private readonly customerDisplayService = inject(CustomerDisplayService);
+  private readonly poleDisplayService = inject(PoleDisplayService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = inject(Failures);
+  private readonly log = inject(ScreenLog);
+  private readonly orders = inject(OpenOrders);
+  private readonly orderSwitch = inject(OrderSwitch);
+  private readonly strip = inject(RunningStrip);
+  private readonly leaving = inject(OrderLeaving);
+  private readonly prints = inject(OrderPrints);
+  private readonly common = new Common();
+  private underWay = false;
+
+  saveOrder(print: boolean): Promise<void> {
+    const entry = this.orders.current;
+    if (hasChanged(entry)) return this.finishOrder('saveOrder', print);
+    this.eventListener.publish('electron:ordersaved', keyOf(entry));
+    return this.leaving.afterSave();
+  }
+
+  async printReceipt(): Promise<void> {
+    const entry = this.orders.current;
+    if (!differsBeyondCounters(entry.modified, entry.original)) return this.prints.printUnchanged(entry);
+    if (entry.modified.guestdata.ordertype !== 'NOCHARGE') return this.finishOrder('saveOrder', true);
+    this.eventListener.publish('order-screen:save-no-charge', true);
+  }
+
+  quickPay(paid: OrderRecord): Promise<void> {
+    this.orderSwitch.adopt(paid);
+    this.customerDisplayService.orderSettled(paid, {});
+    return this.finishOrder('quickPay');
+  }
+
+  async openSettlePanel(): Promise<void> {
+    const result = await unlessDismissed(this.settlementDialog.open(this.orders.order));
+    if (result?.action === 'POSTING-DONE') return this.finishPosted(result.data, result.settleOrderWithPrint);
+    if (result?.action !== 'CHANGE') return;
+    // Also with a balance left: the payments that were taken wait on the order for its next save.
+    this.orderSwitch.adopt(result.data);
+    if (this.orderOp.calculateOrderAmount(result.data).baldue !== 0) return;
+    this.customerDisplayService.orderSettled(result.data, result.changeDue);
+    return this.finishOrder(result.settleOrderWithPrint ? 'settleOrderWithPrint' : 'settleOrderWithNoPrint');
+  }
+
+  /** A room posting has saved the order already. */
+  finishPosted(posted: OrderRecord, withPrint = false): Promise<void> {
+    void this.prints.printAfterPosting(
+      { modified: posted, original: this.orders.current.original },
+      withPrint,
+    );
+    this.customerDisplayService.orderSettled(posted, {});
+    this.poleDisplayService.showThankYou();
+    void this.strip.loadRunningOrdersForHeader();
+    return this.leaving.afterSave();
+  }
+
+  private async finishOrder(action: FinishAction, print = false): Promise<void> {
+    if (this.underWay) return;
+    const entry = this.orders.current;
+    this.underWay = true;
+    const result = await this.loader.during(() => this.save(entry)).finally(() => (this.underWay = false));
+    this.eventListener.publish('electron:ordersaved', keyOf(entry));
+    if (!result) return this.strip.redraw();
+
+    const { sent, saved } = result;
+    const plan = printPlan(sent, entry.original, action, print);
+    this.zqAlert.showNotification('Successfully saved the order!', SAVED_NOTICE_MS);
+    this.strip.noteSaved(saved);
+    // First away from the order: whatever becomes of the prints, it must not be saved again.
+    const stays = print && !isNew(sent) && this.internetService.isInternetConnected();
+    const movedOn = stays ? this.orderSwitch.replace(structuredClone(saved)) : this.leaving.afterSave();
+    if (print) this.prints.printBill(saved);
+    this.prints.printAfterSave(plan, sent, saved);
+    if (plan.thankYou) this.poleDisplayService.showThankYou();
+    await movedOn;
+  }
+
+  /** Undefined when the order wasn't saved, which the user has then been told. */
+  private async save(
+    entry: UnsavedOrderEntry,
+  ): Promise<{ sent: OrderRecord; saved: OrderRecord } | undefined> {
+    let reason: string;
+    try {
+      this.stamp(entry);
+      const sent = structuredClone(entry.modified);
+      const result = await this.orderOp.finishOrder([entry.modified]);
+      if (result.status === 'success') return { sent, saved: result.data };
+      this.orders.outdated.add(entry);
+      reason = CHANGED_ELSEWHERE;
+    } catch (failure) {
+      this.log.error(failure);
+      reason = messageOf(failure) || 'The order was not saved.';
+    }
+    this.failures.tell('Error While saving Order', reason);
+    return undefined;
+  }
+
+  private stamp(entry: UnsavedOrderEntry): void {
+    const header = entry.modified.guestdata;
+    if (hasChanged(entry)) {
+      header.updated_at = DateTimeUtil.getUTCDateTimeString();
+      header.modified_datetime = dateTimeText(new Date());
+      header.modifiedby = this.common.getUserID() ?? '';
+      if (!isNew(entry.modified) && !header.updated) header.updated = ONLY_PARTS_CHANGED;
+    }
+    if (isNew(entry.modified) && !header.sendForSync) {
+      Object.assign(header, orderParams.getTimingAndNumberForNewOrder(), { sendForSync: true });
+      Object.assign(entry.original.guestdata, { guestunkid: header.guestunkid, hash_code: header.hash_code });
+    }
+    // Should the application die now, the order comes back with the key by which the back office knows it.
+    this.orders.store();
+  }
+}

@@ -1,0 +1,52 @@
+import { OrderTypeCode } from '../../../core/enumerations.ts';
+import type { Numeric } from '../../../core/records/values.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { differs } from '../open-orders/open-orders.rules.ts';
+
+export type FinishAction = 'saveOrder' | 'quickPay' | 'settleOrderWithPrint' | 'settleOrderWithNoPrint';
+
+export interface PrintPlan {
+  /** Kitchen ticket, checker's ticket and labels. */
+  tickets: boolean;
+  /** By the terminal's switch for saves, by that for settlements, or in any case. */
+  bill?: 'onSave' | 'onSettle' | 'always';
+  thankYou: boolean;
+}
+
+const PRINT_COUNTERS = new Set(['receipt_print_counter', 'guestcheck_print_counter', 'captainPrint']);
+const DEFAULT_PRINT_DELAY_MS = 1000;
+const TICKET_TIME_MS = 1000;
+const LONGEST_LOGOFF_DELAY_MS = 2000;
+
+/** What follows a save. With `printed` the user has asked for the bill, so none is printed for the save. */
+export function printPlan(
+  order: OrderRecord,
+  baseline: OrderRecord,
+  action: FinishAction,
+  printed: boolean,
+): PrintPlan {
+  const tickets = differs(order.orderdata, baseline.orderdata);
+  const type = Number(order.guestdata.type);
+  if (action === 'saveOrder' && (tickets || type !== Number(baseline.guestdata.type))) {
+    const bill = type === OrderTypeCode.NoCharge ? 'onSettle' : 'onSave';
+    return printed ? { tickets, thankYou: true } : { tickets, bill, thankYou: true };
+  }
+  if (action === 'quickPay') return { tickets, bill: 'onSettle', thankYou: true };
+  if (action === 'settleOrderWithPrint') return { tickets, bill: 'always', thankYou: true };
+  return { tickets, thankYou: false };
+}
+
+export function differsBeyondCounters(order: OrderRecord, baseline: OrderRecord): boolean {
+  const textOf = (record: OrderRecord) =>
+    JSON.stringify(record, (field, value: unknown) => (PRINT_COUNTERS.has(field) ? undefined : value));
+  return textOf(order) !== textOf(baseline);
+}
+
+/** In ms, as the company's print delay is in spite of its name. */
+export function logOffDelay(delayPrintBySecond: Numeric | null | undefined): number {
+  const delay = parseFloat(String(delayPrintBySecond));
+  return Math.min(
+    (Number.isNaN(delay) ? DEFAULT_PRINT_DELAY_MS : delay) + TICKET_TIME_MS,
+    LONGEST_LOGOFF_DELAY_MS,
+  );
+}

@@ -1,0 +1,54 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../../core/common.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
+import { text } from '../../../core/texts/text.ts';
+import type { Bit, OrderRecord } from '../../../order/engine/order-record.ts';
+import { OrderService } from '../../../order/order.service.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../../ui/html.ts';
+import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+
+/** What may have to be said or asked before any order is saved. */
+@Injectable({ providedIn: 'root' })
+export class SaveQuestions {
+  private readonly storage = inject(StorageService);
+  private readonly orderOp = inject(OrderService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly common = new Common();
+
+  /** True when the outlet has moved on to another working date: the user has been told and must be logged out. */
+  async warnIfBackDated(): Promise<boolean> {
+    const backDated = await this.loader.during(() => this.orderOp.checkSystemDate());
+    if (!backDated || !this.storage.read('islogin')) return false;
+    await this.zqAlert.awaitPrompt(
+      text('common.lbl_dayclose'),
+      `<b>${escapeHtml(this.common.getUserSetting().name)}</b> ${text('common.lbl_systemon_backdate')}`,
+      [],
+      [{ text: text('shiftmanagement.lbl_logout') }],
+    );
+    return true;
+  }
+
+  /** With nothing due and no receipt number yet, the user decides in place of `wanted`. */
+  async askGenerateReceiptNo(order: OrderRecord, wanted: Bit): Promise<void> {
+    if (this.orderOp.calculateOrderAmount(order).baldue === 0 && !order.guestdata.receiptno) {
+      wanted = (await this.confirm(text('front_common.lbl_zeroamountreceipt'))) ? 1 : 0;
+    }
+    // A recalled order may lack the field, and writing 0 would make it a changed one.
+    if (wanted || order.guestdata.generateReceiptNo) order.guestdata.generateReceiptNo = wanted;
+  }
+
+  /** Undefined when the question was closed without an answer. */
+  confirm(message: string): Promise<boolean | undefined> {
+    return unlessDismissed(
+      this.zqAlert.askConfirmation({
+        title: text('front_common.lbl_confirm'),
+        message,
+        primaryButton: text('common.lbl63'),
+        cancelButton: text('common.lbl64'),
+      }),
+    );
+  }
+}

@@ -1,0 +1,207 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  ElementRef,
+  inject,
+  Input,
+  NgZone,
+  type OnInit,
+  output,
+  ViewChild,
+} from '@angular/core';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { Common } from '../../../core/common.ts';
+import { EventBus } from '../../../core/event-bus.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
+import { text, TextPipe } from '../../../core/texts/text.ts';
+import type { OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
+import type { ProductTile } from '../../../order/items/item-records.ts';
+import { ItemService } from '../../../order/items/item.service.ts';
+import { OrderService } from '../../../order/order.service.ts';
+import { ItemLookupService } from '../../../services/item-lookup/item-lookup.service.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import { Layers } from '../../../ui/modal/layers.ts';
+import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { HorizontalTabsComponent } from '../../../ui/tabs/horizontal-tabs.component.ts';
+import {
+  changedDisplay,
+  displayConfigOf,
+  type MenuPreviewResult,
+} from '../../menu-preview/menu-preview.rules.ts';
+import { OrderActionButtonsComponent } from '../button-bar/order-action-buttons.component.ts';
+import type { OrderActionEvent } from '../order-screen.types.ts';
+import { ItemTilesComponent } from '../tiles/item-tiles.component.ts';
+import { KeyBuffer } from './key-buffer.ts';
+import { TakeAwayRefresh } from './take-away-refresh.ts';
+
+declare module '../../../core/event-bus.ts' {
+  interface AppEvents {
+    'items-changed': OrderItemLine[];
+    'user:previewchange': { action: MenuPreviewResult };
+    'rate-plan-changed': undefined;
+  }
+}
+
+const SHORTEST_SEARCH = 3;
+/** So many groups fit into two or three rows on a tablet. */
+const FEW_GROUPS = 16;
+
+/**
+ * The menu side of the order screen. It listens for the barcode reader itself. What the page puts
+ * inside it stands under the button bar.
+ */
+@Component({
+  selector: 'order-area',
+  imports: [
+    HorizontalTabsComponent,
+    IonButton,
+    IonIcon,
+    ItemTilesComponent,
+    OrderActionButtonsComponent,
+    TextPipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'pane menu-side' },
+  templateUrl: './order-area.component.html',
+})
+export class OrderAreaComponent implements OnInit {
+  @Input({ required: true }) order!: OrderRecord;
+  readonly callOrderDetail = output<OrderActionEvent>();
+  /** Asks for the focus in the item code field (true) or in the search field. */
+  readonly itemSkuFocus = output<boolean>();
+
+  @ViewChild('searchProduct', { static: true }) searchProduct!: ElementRef<HTMLInputElement>;
+  @ViewChild('itemCodeSKU', { static: true }) barcodeInput!: ElementRef<HTMLInputElement>;
+
+  protected readonly itemService = inject(ItemService);
+  private readonly storage = inject(StorageService);
+  private readonly orderOp = inject(OrderService);
+  private readonly eventListener = inject(EventBus);
+  private readonly itemlookupservice = inject(ItemLookupService);
+  private readonly takeAwayRefresh = inject(TakeAwayRefresh);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly layers = inject(Layers);
+  private readonly zone = inject(NgZone);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  /** Until it is 'loaded', the item service still holds the lists of the screen before. */
+  protected menu: 'loading' | 'loaded' | 'failed' = 'loading';
+  protected readonly screen = this.itemService.screen;
+  protected MenuItemLayout = this.storage.read('MenuItemLayout');
+  protected displayConfig = displayConfigOf(new Common().getTerminalConfig().jsondata);
+  /** Undefined while too little has been typed to search for. */
+  protected results?: ProductTile[];
+
+  private readonly barcode = new KeyBuffer();
+  private loading?: Promise<void>;
+
+  ngOnInit(): void {
+    void unlessDismissed(this.itemlookupservice.IsFreezeitemAvailable());
+    this.listen();
+    this.loading = this.start();
+  }
+
+  protected get showsTabs(): boolean {
+    return !this.results && this.MenuItemLayout !== 'retailModeView';
+  }
+
+  protected get hasFewGroups(): boolean {
+    return this.screen.menugroup.length <= FEW_GROUPS;
+  }
+
+  protected get products(): ProductTile[] {
+    if (this.showsTabs) return this.screen.products;
+    return this.results ?? this.itemService.allProducts;
+  }
+
+  protected async itemDataLoadForMenu(): Promise<void> {
+    // The item service has logged why it rejects.
+    this.menu = (await unlessDismissed(this.itemService.callOnInit())) ? 'loaded' : 'failed';
+    this.serachProduct();
+  }
+
+  /** Where the groups don't all fit on the screen, any of them is still two taps away. */
+  protected async pickGroup(): Promise<void> {
+    const data = this.screen.menugroup.map((tab) => ({ ...tab, checked: tab.clicked === 1 }));
+    const group = await unlessDismissed(
+      this.modalCtrl.pickOne({ title: text('order.lbl_menu_groups'), data }),
+    );
+    if (group) this.itemService.refreshSubMenuGroupList(group);
+  }
+
+  protected onItemClicked(product: ProductTile): void {
+    void this.itemService.addItem(product);
+  }
+
+  protected serachProduct(): void {
+    const { value } = this.searchProduct.nativeElement;
+    const searches = this.menu === 'loaded' && value.length >= SHORTEST_SEARCH;
+    this.results = searches ? this.itemService.searchProducts(value) : undefined;
+  }
+
+  protected setSearch(value: string): void {
+    this.searchProduct.nativeElement.value = value;
+    this.serachProduct();
+  }
+
+  /** Adds the product with that item code. One that is read while the menu loads waits for it. */
+  protected async onKeypress(code: string): Promise<void> {
+    this.barcodeInput.nativeElement.value = '';
+    this.barcode.clear();
+    if (this.menu === 'loading') await this.loading;
+    const product = this.menu === 'loaded' && this.itemService.findBySku(code);
+    if (product) this.onItemClicked(product);
+  }
+
+  private async start(): Promise<void> {
+    if (this.takeAwayRefresh.isDue) await this.takeAwayRefresh.truncateConfigurationForTakeAway();
+    if (!this.destroyRef.destroyed) await this.itemDataLoadForMenu();
+  }
+
+  private listen(): void {
+    const { eventListener, itemService, destroyRef } = this;
+    eventListener.subscribe('items-changed', (lines) => itemService.changeOrderdFlag(lines), destroyRef);
+    eventListener.subscribe('rate-plan-changed', () => itemService.getAllProducts(), destroyRef);
+    eventListener.subscribe(
+      'user:previewchange',
+      ({ action }) => this.handlePreviewChange(action),
+      destroyRef,
+    );
+
+    // A reader sends a dozen keys at once: only the last is worth a look at the screen.
+    const onKey = (event: KeyboardEvent) => this.readBarcode(event);
+    this.zone.runOutsideAngular(() => document.addEventListener('keydown', onKey));
+    destroyRef.onDestroy(() => document.removeEventListener('keydown', onKey));
+  }
+
+  private readBarcode(event: KeyboardEvent): void {
+    // A browser that fills in a form sends key events without a key.
+    if (this.layers.top || !event.key) return this.barcode.clear();
+    const code = this.barcode.take(event);
+    const typesBlank = event.key === ' ' && this.barcode.isReading;
+    // The reader's keys must not press the tile or the button that was tapped last.
+    if (code || (typesBlank && !(event.target instanceof HTMLInputElement))) event.preventDefault();
+    if (code && this.element.offsetParent) this.zone.run(() => this.addScanned(code));
+  }
+
+  private addScanned(code: string): void {
+    // With the focus in the search field, the reader has typed into that too.
+    const { value } = this.searchProduct.nativeElement;
+    if (value.endsWith(code) && this.itemService.findBySku(code))
+      this.setSearch(value.slice(0, -code.length));
+    void this.onKeypress(code);
+  }
+
+  private handlePreviewChange(result: MenuPreviewResult): void {
+    if (result.action === 'closeModal') return this.itemSkuFocus.emit(result.data);
+    this.MenuItemLayout = result.data;
+    if (result.data) this.storage.add('MenuItemLayout', result.data);
+    const changed = changedDisplay(this.displayConfig, result);
+    if (!changed) return;
+    this.displayConfig = changed;
+    void this.orderOp.saveMenuDisplayConfig(changed);
+    this.itemSkuFocus.emit(changed.activeItemCodeScane);
+  }
+}

@@ -1,0 +1,58 @@
+import { describe, expect, it } from 'vitest';
+import type { OrderHeader } from '../../../order/engine/order-record.ts';
+import { entryAfter } from './open-orders.rules.ts';
+import { type OpenOrderState, type RunningRow, stripEntries } from './strip.rules.ts';
+
+const row = (key: string, more: Partial<RunningRow> = {}): RunningRow => ({
+  foliounkid: `f${key}`,
+  order_timestamp: key,
+  display_order_no: `No ${key}`,
+  due: 5,
+  order_status: 'running',
+  ...more,
+});
+
+const open = (key: string, header: Partial<OrderHeader>, isCurrent = false): OpenOrderState => ({
+  header: { guestunkid: key, display_order_no: `Open ${key}`, isNewOrder: 0, ...header } as OrderHeader,
+  due: 0,
+  isDirty: true,
+  isCurrent,
+});
+
+it.each([
+  ['abc', 'c', 'b'],
+  ['abc', 'a', 'c'],
+  ['ab', 'x', 'b'],
+  ['a', 'a', undefined],
+])('of the open orders %s, leaving %s turns to %s', (entries, left, next) => {
+  expect(entryAfter([...entries], left)).toBe(next);
+});
+
+describe('the strip', () => {
+  it('lists running orders once, then the open ones that the list lacks', () => {
+    const running = [row('1'), row('2', { order_status: 'settled' }), row('3', { order_timestamp: 3 })];
+    const entries = stripEntries(2, running, [open('9', { isNewOrder: 1 }, true), open('3', {})]);
+    expect(entries.map(({ label, isDirty, isNew, isactive }) => [label, isDirty, isNew, isactive])).toEqual([
+      ['No 1', false, false, false],
+      ['No 3', true, false, false],
+      ['Open 9', true, true, true],
+    ]);
+  });
+
+  it('leaves the deliveries of the online hub out', () => {
+    expect(stripEntries(4, [row('1', { morvel_ref_id: 'x' }), row('2')], [])).toMatchObject([
+      { label: 'No 2' },
+    ]);
+  });
+
+  it.each([
+    [1, { tableunkid: '7 ', table_name: 'T7' }, { tableunkid: '7', table_name: 'T7' }],
+    [3, { table_name: '204' }, { room_no: '204' }],
+  ])('groups orders of type %i by their place, and only the new one is new', (type, place, header) => {
+    const running = [row('1', place), row('2', { tableunkid: '8', table_name: 'other' })];
+    expect(stripEntries(type, running, [open('9', { ...header, isNewOrder: 1 }, true)])).toMatchObject([
+      { label: place.table_name, isactive: true, isDirty: true, orders: [{ isNew: false }, { isNew: true }] },
+      { label: 'other', isactive: false, isDirty: false },
+    ]);
+  });
+});

@@ -1,0 +1,98 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../../core/common.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import type { UnsavedOrderEntry } from '../order-screen.types.ts';
+import { ScreenLog } from '../screen-log.service.ts';
+import { hasChanged, holdsWork, isNew, keyOf, labelNumber, NEW_ORDER_LABEL } from './open-orders.rules.ts';
+
+/** The orders that one order screen has open, each with its baseline, and their copy in the record store. */
+@Injectable()
+export class OpenOrders {
+  private readonly storage = inject(StorageService);
+  private readonly log = inject(ScreenLog);
+  private readonly common = new Common();
+  private readonly owner = this.signedIn();
+  private newOrdersCount = 0;
+
+  /** The type for which the screen was opened; a conversion to no charge doesn't change it. */
+  orderType = 0;
+  current!: UnsavedOrderEntry;
+  /** The orders that were left unsaved, the most recently left last. One that was taken up again keeps its place. */
+  unsaved: UnsavedOrderEntry[] = [];
+  /** Those that can't be saved any more, because another terminal was first. */
+  readonly outdated = new WeakSet<UnsavedOrderEntry>();
+
+  get order(): OrderRecord {
+    return this.current.modified;
+  }
+
+  get all(): UnsavedOrderEntry[] {
+    return this.unsaved.includes(this.current) ? this.unsaved : [...this.unsaved, this.current];
+  }
+
+  /** Takes up what a reload, a crash or an ended session has left in the record store. */
+  restore(orderType: number): void {
+    const found = [
+      ...(this.storage.get('setAsideOrders') || []),
+      ...(this.storage.get('unsavedDirtyOrders') || []),
+    ];
+    const isOurs = ({ owner, original }: UnsavedOrderEntry) =>
+      owner === this.owner && Number(original.guestdata.type) === orderType;
+    const kept = found.filter(holdsWork);
+    this.orderType = orderType;
+    this.unsaved = kept.filter(isOurs);
+    this.storage.add(
+      'setAsideOrders',
+      kept.filter((entry) => !isOurs(entry)),
+    );
+    this.newOrdersCount = Math.max(0, ...this.unsaved.map(({ modified }) => labelNumber(modified)));
+  }
+
+  find(guestunkid: string): UnsavedOrderEntry | undefined {
+    return this.unsaved.find((entry) => keyOf(entry) === String(guestunkid));
+  }
+
+  /** Gives a new order its label, and a key that no open order has. */
+  label({ guestdata }: OrderRecord): void {
+    while (this.find(guestdata.guestunkid)) guestdata.guestunkid = Common.getNewGuestUnkId();
+    guestdata.display_order_no = NEW_ORDER_LABEL + ++this.newOrdersCount;
+  }
+
+  /** Keeps the current order for later; false when it is saved and unchanged, so that there is nothing to keep. */
+  saveTempOrder(): boolean {
+    const keep = isNew(this.order) || hasChanged(this.current);
+    this.unsaved = this.unsaved.filter((entry) => entry !== this.current);
+    if (keep) this.unsaved.push(this.current);
+    return keep;
+  }
+
+  /** The order has been saved or given up. The highest label is given out again. */
+  forget(entry: UnsavedOrderEntry): void {
+    this.unsaved = this.unsaved.filter((other) => other !== entry);
+    if (!this.unsaved.length) this.newOrdersCount = 0;
+    else if (this.newOrdersCount > 0 && labelNumber(entry.modified) === this.newOrdersCount)
+      this.newOrdersCount--;
+  }
+
+  store(): void {
+    // After a change of user or outlet the list belongs to another screen.
+    if (this.owner !== this.signedIn()) return;
+    const entries = this.unsaved.filter((entry) => entry !== this.current);
+    if (holdsWork(this.current)) entries.push(this.current);
+    try {
+      this.storage.add(
+        'unsavedDirtyOrders',
+        entries.map((entry) => ({ ...entry, owner: this.owner })),
+      );
+    } catch (error) {
+      // A full store costs the safety copy, but must not keep the order from being taken and saved.
+      if (!(error instanceof DOMException)) throw error;
+      this.log.error(error);
+    }
+  }
+
+  private signedIn(): string {
+    return [this.common.getCompanyunkid(), this.common.getOutletID(), this.common.getUserID()].join('/');
+  }
+}

@@ -1,0 +1,144 @@
+import { inject, Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
+import { Common } from '../../../core/common.ts';
+import { EventBus } from '../../../core/event-bus.ts';
+import { text } from '../../../core/texts/text.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { ItemService } from '../../../order/items/item.service.ts';
+import { OrderService } from '../../../order/order.service.ts';
+import { Failures, messageOf } from '../../../order/roads/failures.ts';
+import { NewOrderService } from '../../../shell/landing/new-order.service.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import type { OrderChoice, UnsavedOrderEntry } from '../order-screen.types.ts';
+import { ScreenLog } from '../screen-log.service.ts';
+import { hasGuest, isNew, keyOf } from './open-orders.rules.ts';
+import { OpenOrders } from './open-orders.service.ts';
+import { OrderLocks } from './order-locks.service.ts';
+import { RateOverride } from './rate-override.service.ts';
+import { RunningStrip } from './running-strip.service.ts';
+
+/** Every way in which an order comes onto the screen. */
+@Injectable()
+export class OrderSwitch {
+  private readonly eventListener = inject(EventBus);
+  private readonly orderOp = inject(OrderService);
+  private readonly itemService = inject(ItemService);
+  private readonly newOrderService = inject(NewOrderService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = inject(Failures);
+  private readonly log = inject(ScreenLog);
+  private readonly orders = inject(OpenOrders);
+  private readonly locks = inject(OrderLocks);
+  private readonly rateOverride = inject(RateOverride);
+  private readonly strip = inject(RunningStrip);
+  private readonly common = new Common();
+
+  /** Each order that takes the place of another on the screen. */
+  readonly shown = new Subject<OrderRecord>();
+
+  /** Unsaved work that was found comes before the order's saved form, and before an empty new order. */
+  start(order: OrderRecord): void {
+    this.orders.restore(Number(order.guestdata.type));
+    const isEmpty = !hasGuest(order) && !order.orderdata.length && !order.guestdata.tableunkid;
+    const found = isNew(order)
+      ? isEmpty && this.orders.unsaved.at(-1)
+      : this.orders.find(order.guestdata.guestunkid);
+    if (this.orders.unsaved.length) this.zqAlert.showNotification(text('order.lbl_unsaved_restored'));
+    this.rateOverride.follow(found ? found.modified : order);
+    this.makeCurrent(found || this.entryOf(order));
+    this.locks.take(this.orders.order);
+  }
+
+  async loadOrder(choice: OrderChoice): Promise<void> {
+    if (String(choice.guestunkid) === keyOf(this.orders.current)) return;
+    const unsaved = this.orders.find(choice.guestunkid);
+    if (unsaved) return this.turnTo(unsaved);
+    try {
+      const order = await this.loader.during(() => this.orderOp.recallOrder(choice));
+      this.turnTo(this.entryOf(order));
+      this.locks.take(order);
+    } catch (failure) {
+      this.log.error(failure);
+      if (messageOf(failure)) this.failures.tell(text('front_common.lbl_warning'), messageOf(failure));
+    }
+  }
+
+  /** Opens one more order beside the current one. */
+  add(order: OrderRecord): void {
+    this.putAside();
+    this.show(this.entryOf(order));
+  }
+
+  /** Undefined when the manager declined or the guest form was cancelled. */
+  createOrder(): Promise<OrderRecord | undefined> {
+    return this.newOrderService.create(this.orders.orderType);
+  }
+
+  /** Puts the order in the place of the current one, as its own baseline. */
+  replace(order: OrderRecord): void {
+    this.orders.forget(this.orders.current);
+    this.show(this.entryOf(order));
+  }
+
+  /** An empty order, to be seen behind the guest form or until the next page is there. */
+  resetOrderData(): void {
+    this.replace(this.orderOp.emptyOrder(this.orders.orderType));
+  }
+
+  /** Goes on with another record of the current order; the baseline stays. */
+  adopt(order: OrderRecord): void {
+    this.orders.current.modified = order;
+    this.itemService.setOrder(order);
+  }
+
+  /** The guest may have brought a business source, and that another rate plan. */
+  followGuest(order: OrderRecord): void {
+    this.rateOverride.follow(order);
+    this.adopt(order);
+    this.eventListener.publish('rate-plan-changed');
+    this.strip.redraw();
+  }
+
+  show(entry: UnsavedOrderEntry): void {
+    this.makeCurrent(entry);
+    this.eventListener.publish('items-changed', entry.modified.orderdata);
+    this.eventListener.publish('orderaction:setSelectAll', false);
+    this.eventListener.publish('item:showCheckBoxForBulkOperation', false);
+    this.eventListener.publish('item:resetOrderAction');
+    this.strip.redraw();
+    this.shown.next(entry.modified);
+  }
+
+  private makeCurrent(entry: UnsavedOrderEntry): void {
+    const order = entry.modified;
+    // One order's business source must not set the prices of the next.
+    const previous = this.orders.current as UnsavedOrderEntry | undefined;
+    if (order.guestdata.businesssourceunkid || previous?.modified.guestdata.businesssourceunkid) {
+      this.rateOverride.follow(order);
+    }
+    this.orders.current = entry;
+    this.itemService.setOrder(order);
+    if (this.common.menuitemstockisactive()) {
+      for (const product of this.itemService.allProducts) this.itemService.addMenuStock(product);
+    }
+    this.orders.store();
+  }
+
+  private turnTo(entry: UnsavedOrderEntry): void {
+    this.putAside();
+    this.show(entry);
+  }
+
+  private putAside(): void {
+    if (!this.orders.saveTempOrder()) this.locks.release(this.orders.order);
+  }
+
+  /** The baseline comes last: label and totals are not the user's changes. */
+  private entryOf(order: OrderRecord): UnsavedOrderEntry {
+    if (isNew(order)) this.orders.label(order);
+    this.orderOp.calculateOrderAmount(order);
+    return { modified: order, original: structuredClone(order) };
+  }
+}

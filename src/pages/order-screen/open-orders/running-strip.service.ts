@@ -1,0 +1,69 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { EventBus } from '../../../core/event-bus.ts';
+import { sameId } from '../../../core/records/values.ts';
+import { findOrderTotal } from '../../../order/engine/find-order-total.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { OrderService } from '../../../order/order.service.ts';
+import { OrderListService } from '../../../services/order-list/order-list.service.ts';
+import { ScreenLog } from '../screen-log.service.ts';
+import { hasChanged, isNew } from './open-orders.rules.ts';
+import { OpenOrders } from './open-orders.service.ts';
+import { rowOf, type RunningRow, stripEntries } from './strip.rules.ts';
+
+/** Tells the page header which orders are running, which are unsaved, and which is on the screen. */
+@Injectable()
+export class RunningStrip {
+  private readonly eventListener = inject(EventBus);
+  private readonly orderListService = inject(OrderListService);
+  private readonly orderOp = inject(OrderService);
+  private readonly log = inject(ScreenLog);
+  private readonly orders = inject(OpenOrders);
+  private readonly destroyRef = inject(DestroyRef);
+  private running: RunningRow[] = [];
+  private latestLoad = 0;
+
+  /** Orders taken offline get their ids and numbers in a synchronisation, so the list is read again after each. */
+  start(): void {
+    const load = () => void this.loadRunningOrdersForHeader();
+    this.eventListener.subscribe(
+      'app:callFromSyncService',
+      ({ action }) => action === 'completed' && load(),
+      this.destroyRef,
+    );
+    this.redraw();
+    load();
+  }
+
+  /** When the list can't be had, the strip keeps the running orders that it knows. */
+  async loadRunningOrdersForHeader(): Promise<void> {
+    const load = ++this.latestLoad;
+    const reply = await this.orderListService.getRunningOrders(this.orders.orderType).catch(this.log.error);
+    if (load !== this.latestLoad) return;
+    this.running = reply?.list ?? this.running;
+    this.redraw();
+  }
+
+  /** Shows the order's new state at once, without waiting for the list. */
+  noteSaved(order: OrderRecord): void {
+    const { baldue } = findOrderTotal(structuredClone(order));
+    const row = rowOf(this.orders.orderType, { header: order.guestdata, due: baldue });
+    const index = this.running.findIndex(({ order_timestamp }) =>
+      sameId(order_timestamp, row.order_timestamp),
+    );
+    const stillRunning = baldue > 0 && Number(order.guestdata.type) === this.orders.orderType;
+    this.running.splice(Math.max(index, 0), index < 0 ? 0 : 1, ...(stillRunning ? [row] : []));
+    void this.loadRunningOrdersForHeader();
+  }
+
+  redraw(): void {
+    if (this.destroyRef.destroyed) return;
+    const open = this.orders.all.map((entry) => ({
+      header: entry.modified.guestdata,
+      due: this.orderOp.calculateOrderAmount(entry.modified).baldue,
+      isDirty: isNew(entry.modified) || hasChanged(entry),
+      isCurrent: entry === this.orders.current,
+    }));
+    const data = stripEntries(this.orders.orderType, this.running, open);
+    this.eventListener.publish('header:running-order-list', { action: 'list', data });
+  }
+}

@@ -1,0 +1,244 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  type DoCheck,
+  type ElementRef,
+  inject,
+  NgZone,
+  type OnDestroy,
+  type OnInit,
+  ViewChild,
+  ViewContainerRef,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonContent, IonIcon, MenuController } from '@ionic/angular';
+import { Common } from '../../core/common.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import type { FloorTable } from '../../core/records/master-data.ts';
+import type { MultiMode } from '../../core/records/session-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isEmpty, parseJson } from '../../core/records/values.ts';
+import { TextPipe } from '../../core/texts/text.ts';
+import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
+import { SocketService } from '../../order/ports.ts';
+import { UsageAnalytics } from '../../platform/usage-analytics.ts';
+import { PeripheralService } from '../../services/peripherals.ts';
+import { type HeaderActionEvent, HeaderComponent } from '../../shell/header/header.component.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { Layers } from '../../ui/modal/layers.ts';
+import { displayConfigOf } from '../menu-preview/menu-preview.rules.ts';
+import { OrderLeaving } from './actions/order-leaving.service.ts';
+import { OrderSaving } from './actions/order-saving.service.ts';
+import { type FreezeNotice, frozenAfter } from './freeze.rules.ts';
+import { OrderAreaComponent } from './menu-side/order-area.component.ts';
+import { ChangeWatch } from './open-orders/change-watch.service.ts';
+import { hasChanged, isNew } from './open-orders/open-orders.rules.ts';
+import { OpenOrders } from './open-orders/open-orders.service.ts';
+import { OrderLocks } from './open-orders/order-locks.service.ts';
+import { OrderSwitch } from './open-orders/order-switch.service.ts';
+import { RunningStrip } from './open-orders/running-strip.service.ts';
+import { OrderDisplays } from './order-displays.service.ts';
+import { DineInService } from './order-screen.ports.ts';
+import type {
+  OrderActionEvent,
+  OrderDetailEvent,
+  OrderScreenOrigin,
+  OrderScreenParams,
+} from './order-screen.types.ts';
+import { OrderDetailComponent } from './order-side/order-detail.component.ts';
+import { OrderTotalBarComponent } from './order-total-bar.component.ts';
+
+const FOCUS_AFTER_MS = 1000;
+
+/** Where every order is taken. The page only connects its parts; see the README for who does what. */
+@Component({
+  selector: 'page-orderscreen',
+  imports: [
+    HeaderComponent,
+    IonContent,
+    IonIcon,
+    OrderAreaComponent,
+    OrderDetailComponent,
+    OrderTotalBarComponent,
+    TextPipe,
+  ],
+  providers: [OpenOrders, OrderSwitch, RunningStrip, ChangeWatch, OrderSaving, OrderLeaving, OrderDisplays],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'order-screen' },
+  templateUrl: './order-screen.page.html',
+})
+export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDestroy {
+  orderInfo!: OrderRecord;
+  openFrom?: OrderScreenOrigin;
+  openSettlement = false;
+  multiModeTakeAway?: unknown;
+
+  @ViewChild(OrderAreaComponent, { static: true }) private menuSide!: OrderAreaComponent;
+  @ViewChild('panes', { static: true }) private panes!: ElementRef<HTMLElement>;
+  @ViewChild('floor', { static: true, read: ViewContainerRef }) private floor!: ViewContainerRef;
+
+  protected readonly orderSwitch = inject(OrderSwitch);
+  private readonly orders = inject(OpenOrders);
+  private readonly strip = inject(RunningStrip);
+  private readonly changeWatch = inject(ChangeWatch);
+  private readonly locks = inject(OrderLocks);
+  private readonly saving = inject(OrderSaving);
+  private readonly leaving = inject(OrderLeaving);
+  private readonly displays = inject(OrderDisplays);
+  private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
+  private readonly menuCtrl = inject(MenuController);
+  private readonly dineInService = inject(DineInService);
+  private readonly socketService = inject(SocketService);
+  private readonly peripheralService = inject(PeripheralService);
+  private readonly usageAnalytics = inject(UsageAnalytics);
+  private readonly layers = inject(Layers);
+  private readonly zone = inject(NgZone);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly common = new Common();
+
+  protected showTableView = false;
+  private activeItemCodeScane = displayConfigOf(this.common.getTerminalConfig().jsondata).activeItemCodeScane;
+  private focusTimer?: ReturnType<typeof setTimeout>;
+
+  protected get data(): OrderRecord {
+    return this.orders.order;
+  }
+
+  /** Follows the order that is shown, as the item service does. */
+  protected get receipttype(): number {
+    const layouts = this.storage.read('receiptType');
+    const isDineIn = Number(this.data.guestdata.type) === OrderTypeCode.DineIn;
+    return Number((isDineIn ? layouts?.DineinReceipt : layouts?.TakeawayReceipt) ?? ReceiptType.plain);
+  }
+
+  ngOnInit(): void {
+    const landsOn = parseJson<MultiMode>(this.common.getUserSetting().multimode)?.op;
+    if (Number(landsOn) === OrderTypeCode.TakeAway) {
+      this.storage.add('multiModeTakeAway', !isEmpty(this.multiModeTakeAway));
+    }
+    this.leaving.start(this.openFrom, isNew(this.orderInfo));
+    this.orderSwitch.start(this.orderInfo);
+    this.orderSwitch.shown.subscribe((order) => this.presentOrder(order));
+    // The header ends its table view at every notice, and each change of order brings one.
+    this.eventListener.subscribe(
+      'header:running-order-list',
+      () => (this.showTableView = false),
+      this.destroyRef,
+    );
+    this.displays.start();
+
+    const isDineIn = this.orders.orderType === OrderTypeCode.DineIn;
+    if (isDineIn)
+      this.dineInService.showFloor(this.floor, (table) => void this.startNewOrderOfSameOrderType(table));
+
+    this.socketService.isEventOccured
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe(
+        ({ event, data }) => event === 'itemFreezeUnfreeze' && this.updateItemLookUp(data as FreezeNotice),
+      );
+    this.peripheralService.checkCloudPrintStatus();
+  }
+
+  ionViewDidEnter(): void {
+    // The swipe belongs to the two panes here.
+    void this.menuCtrl.swipeGesture(false, 'appMenu');
+    this.setFocusField(this.activeItemCodeScane);
+    this.strip.start();
+    if (this.openSettlement) void this.saving.openSettlePanel();
+  }
+
+  ngDoCheck(): void {
+    this.changeWatch.lookSoon();
+  }
+
+  /** Not at destruction, which comes after the next order screen has started. */
+  ionViewWillLeave(): void {
+    void this.menuCtrl.swipeGesture(true, 'appMenu');
+    if (!hasChanged(this.orders.current)) this.locks.release(this.data);
+  }
+
+  ngOnDestroy(): void {
+    clearTimeout(this.focusTimer);
+  }
+
+  protected getHeaderEvent({ action, data }: HeaderActionEvent): Promise<void> | void {
+    if (action === 'recall-order') return this.orderSwitch.loadOrder(data);
+    if (action === 'new-order') return this.startNewOrderOfSameOrderType();
+    if (action === 'toggle-table-view') this.showTableView = data;
+  }
+
+  protected getOrderAreaEvent({ action, printAndSave }: OrderActionEvent): Promise<void> | void {
+    this.usageAnalytics.trackEvent('orderscreen', 'button', action);
+    switch (action) {
+      case 'saveOrder':
+        return this.saving.saveOrder(printAndSave);
+      case 'closeOrder':
+        return this.leaving.close();
+      case 'settleOrder':
+        return this.saving.openSettlePanel();
+      case 'printReceipt':
+        return this.saving.printReceipt();
+      case 'appliedExtraCharge':
+      case 'appliedDiscount':
+        return this.displays.displayOnPole();
+    }
+  }
+
+  protected processOrderDetailEvent({ action, data }: OrderDetailEvent): Promise<void> | void {
+    this.usageAnalytics.trackEvent('orderscreen', 'button', action);
+    switch (action) {
+      case 'quickPay':
+        return this.saving.quickPay(data);
+      case 'postNfinish':
+        return this.saving.finishPosted(data);
+      case 'guestdata-changed':
+        return this.orderSwitch.followGuest(data);
+      case 'detailViewer':
+        return this.displays.displayOnPole();
+    }
+  }
+
+  /** On a phone; elsewhere both are in sight. */
+  protected showPane(pane: 'menu' | 'order'): void {
+    const { firstElementChild, lastElementChild } = this.panes.nativeElement;
+    (pane === 'menu' ? firstElementChild : lastElementChild)?.scrollIntoView({
+      block: 'nearest',
+      inline: 'start',
+    });
+  }
+
+  /** Puts the cursor in the item code field or the search field, unless the user is busy elsewhere by then. */
+  protected setFocusField(itemCode: boolean): void {
+    this.activeItemCodeScane = itemCode;
+    const focus = () => {
+      if (this.layers.top || document.activeElement instanceof HTMLInputElement) return;
+      const field = (itemCode ? this.menuSide.barcodeInput : this.menuSide.searchProduct).nativeElement;
+      // A field that is read-only when it gets the focus doesn't bring up the keyboard on the screen.
+      field.readOnly = true;
+      field.focus({ preventScroll: true });
+      field.readOnly = false;
+    };
+    clearTimeout(this.focusTimer);
+    this.focusTimer = this.zone.runOutsideAngular(() => setTimeout(focus, FOCUS_AFTER_MS));
+  }
+
+  private async startNewOrderOfSameOrderType(table?: FloorTable): Promise<void> {
+    const order = table
+      ? (await unlessDismissed(this.dineInService.openNewOrder(table)))?.orderInfo
+      : await this.orderSwitch.createOrder();
+    if (order) this.orderSwitch.add(order);
+  }
+
+  private presentOrder(order: OrderRecord): void {
+    if (!order.orderdata.length) this.showPane('menu');
+    this.setFocusField(this.activeItemCodeScane);
+  }
+
+  private updateItemLookUp(notice: FreezeNotice): void {
+    const frozen = frozenAfter(this.storage.read('APP_freezeitem') ?? [], notice, this.common.getOutletID());
+    if (frozen) this.storage.add('APP_freezeitem', frozen);
+  }
+}

@@ -1,0 +1,150 @@
+import { TestBed } from '@angular/core/testing';
+import { EventBus } from '../../core/event-bus.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { SettlementDialog } from '../../order/ports.ts';
+import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../order/roads/till.fixture.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
+import { option } from '../../ui/kit.fixture.ts';
+import { answer, Counter } from './order-screen.fixture.ts';
+
+const SAVE = 'order/save';
+const LEAVE = 'Close without saving?';
+
+afterEach(closeTill);
+
+describe('closing', () => {
+  it('needs the right for a changed order, also when others are open, but not for an untouched one', async () => {
+    const counter = await Counter.signIn();
+    const saved = await counter.savedOrder();
+    counter.setPrivileges('72 75 95');
+    await counter.open();
+    await counter.press('Close');
+    await expect.poll(() => TestBed.inject(NavigatorService).active).toBe('NoLandingPage');
+
+    await counter.open();
+    await counter.turnTo(saved);
+    await counter.add();
+    await counter.press('Close');
+    await answer(LEAVE, 'Yes');
+    await answer('You can not cancel as you have made some changes in order.', 'OK');
+    expect(counter.order.orderdata).toHaveLength(2);
+    expect(await counter.lockCalls(saved)).toEqual([1]);
+  });
+
+  it('asks for the reason where the outlet wants one, then frees the order and turns to the other', async () => {
+    const counter = await Counter.signIn();
+    const { storage } = counter.till;
+    const terminal = storage.read('selectedTerminal')!;
+    const outletconfig = { ...terminal.outletconfig, other: { askreasoncancelorder: 1 } };
+    storage.add('selectedTerminal', { ...terminal, outletconfig });
+    const saved = await counter.savedOrder();
+    const first = (await counter.open()).order;
+    await counter.turnTo(saved);
+    await counter.add();
+
+    await counter.press('Close');
+    await answer(LEAVE, 'Yes');
+    await option('Opened by mistake').click();
+    await expect.poll(() => counter.order).toBe(first);
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 0]);
+  });
+
+  it("asks nothing when the payment gateway's dialog presses the button, but does the next time", async () => {
+    const counter = await (await Counter.signIn()).open();
+    await counter.add();
+    document.querySelector('.cancelOrderPage')!.classList.add('ignoreConfirmBox');
+    await counter.press('Close');
+    await expect.poll(() => counter.order.orderdata).toEqual([]);
+
+    await counter.add();
+    await counter.press('Close');
+    await answer(LEAVE, 'No');
+    expect(counter.order.orderdata).toHaveLength(1);
+  });
+});
+
+describe('saving', () => {
+  it('says why it failed, and the order comes back under the same number on a new screen', async () => {
+    const counter = await (await Counter.signIn()).open();
+    await counter.add();
+    await refuseOnce(SAVE, 'The <b>kitchen</b> is closed');
+    await counter.press('Save');
+    await answer('The <b>kitchen</b> is closed', 'OK');
+    await fault(SAVE, 'reply', { reply: { status: 'error' } });
+    await counter.press('Save');
+    await answer('The order was not saved.', 'OK');
+    expect(counter.till.printed).toEqual([]);
+
+    const attempt = structuredClone(counter.order);
+    await counter.open();
+    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    const { display_order_no } = attempt.guestdata;
+    expect(await foliosOf(attempt)).toMatchObject([
+      { guestdata: { display_order_no }, orderdata: [{ quantity: 1 }] },
+    ]);
+    expect(counter.till.printed).toEqual(['kot', 'checker', 'labels', 'saveOrder']);
+    expect(counter.till.storage.read('unsavedDirtyOrders')).toEqual([]);
+  });
+
+  it("keeps one user's unsaved order from the next user, and for the first", async () => {
+    const counter = await (await Counter.signIn()).open();
+    const { storage } = counter.till;
+    const user = storage.read('userSetting')!;
+    await counter.add();
+    await expect.poll(() => storage.read('unsavedDirtyOrders')).toHaveLength(1);
+
+    storage.add('userSetting', { ...user, userunkid: 'somebody else' });
+    expect((await counter.open()).order.orderdata).toEqual([]);
+    storage.add('userSetting', user);
+    expect((await counter.open()).order.orderdata).toHaveLength(1);
+  });
+
+  it('prints a changed saved order and stays on it; an unchanged one is printed and left without a save', async () => {
+    const counter = await Counter.signIn();
+    const saved = await counter.savedOrder();
+    await counter.open(saved);
+    await counter.add();
+    await Promise.all([counter.saveEnded(), counter.press('Print')]);
+    expect(counter.till.printed).toEqual(['printOrder', 'kot', 'checker', 'labels']);
+    expect(counter.order.orderdata.map((line) => line.addFlag)).toEqual([1, 1]);
+
+    const saves = (await requestsTo(SAVE)).length;
+    await counter.press('Print');
+    await counter.press('Save');
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 0]);
+    expect(counter.till.printed.slice(4)).toEqual(['printOrder']);
+    expect(await requestsTo(SAVE)).toHaveLength(saves);
+  });
+
+  it('saves what the settlement dialog has been paid', async () => {
+    const open = (order: OrderRecord) =>
+      Promise.resolve({
+        action: 'CHANGE',
+        data: counter.till.pay(structuredClone(order)),
+        settleOrderWithPrint: true,
+      });
+    const counter: Counter = await Counter.signIn('manager', [
+      { provide: SettlementDialog, useValue: { available: true, open } },
+    ]);
+    const saved = await counter.savedOrder();
+    await counter.open(saved);
+    await Promise.all([counter.saveEnded(), counter.press('Settle')]);
+    expect(await foliosOf(saved)).toMatchObject([{ state: 'settled' }]);
+    expect(counter.till.printed.at(-1)).toBe('settleOrder');
+  });
+
+  it('saves once for two presses of the shortcut, and logs a single-mode user out after the tickets', async () => {
+    const counter = await (await Counter.signIn('counter')).open();
+    const events = TestBed.inject(EventBus);
+    const loggedOut = new Promise((resolve) =>
+      events.subscribe('user:loggedout', () => resolve(performance.now())),
+    );
+    await counter.add();
+    events.publish('electron:shortcutpress', 'saveorder');
+    events.publish('electron:shortcutpress', 'saveorder');
+    await counter.saveEnded();
+    const savedAt = performance.now();
+    expect(await loggedOut).toBeGreaterThan(savedAt + 900);
+    expect(await requestsTo(SAVE)).toHaveLength(1);
+  });
+});

@@ -1,0 +1,66 @@
+import type { Numeric } from '../../core/records/values.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+
+/** The page to return to. */
+export type OrderScreenOrigin = 'ORDERSUMMARY' | 'DINEIN' | 'ROOMSERVICE' | 'DELIVERY' | 'CONTACTLESS';
+
+export interface OrderScreenParams {
+  /** A new order (`isNewOrder` 1) or a recalled one. */
+  orderInfo: OrderRecord;
+  openFrom?: OrderScreenOrigin;
+  /** Opens the settlement dialog as soon as the page is shown. */
+  openSettlement?: boolean;
+  /** Only its presence counts. */
+  multiModeTakeAway?: unknown;
+}
+
+export type OrderAction =
+  'appliedExtraCharge' | 'appliedDiscount' | 'closeOrder' | 'printReceipt' | 'saveOrder' | 'settleOrder';
+
+/** The button bar's `onOrderAction`, which the menu side passes on as `callOrderDetail`. */
+export interface OrderActionEvent {
+  action: OrderAction;
+  data: OrderRecord;
+  printAndSave: boolean;
+}
+
+/** The order side's `onOrderDetailAction`. */
+export interface OrderDetailEvent {
+  action: 'quickPay' | 'postNfinish' | 'detailViewer' | 'guestdata-changed';
+  data: OrderRecord;
+}
+
+/** Another order to turn to: the order side's `onOrderSelectedFromRunningOrderList`, the header's "recall-order". */
+export interface OrderChoice {
+  guestunkid: string;
+  foliounkid?: string;
+  due?: Numeric;
+  isNew?: boolean;
+}
+
+/** An open order that is new or changed. Its identity is `modified.guestdata.guestunkid`. */
+export interface UnsavedOrderEntry {
+  modified: OrderRecord;
+  /** As it was loaded or last saved. */
+  original: OrderRecord;
+  /** In the record store: company, outlet and user of the screen that had it open. */
+  owner?: string;
+}
+
+declare module '../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** The most recently left last; after them, a moment behind, the order on the screen once it has changed. */
+    unsavedDirtyOrders: UnsavedOrderEntry[];
+    /** Unsaved orders of another user, outlet or order type, which wait for a screen of theirs. */
+    setAsideOrders: UnsavedOrderEntry[];
+  }
+}
+
+declare module '../../core/event-bus.ts' {
+  interface AppEvents {
+    /** A request to save the order with that client key has ended, in whatever way. */
+    'electron:ordersaved': string;
+    /** Asks the button bar to save the no-charge order; the payload is `printAndSave`. */
+    'order-screen:save-no-charge': boolean;
+  }
+}

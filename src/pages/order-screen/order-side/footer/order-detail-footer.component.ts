@@ -1,0 +1,72 @@
+import { ChangeDetectionStrategy, Component, type DoCheck, inject, Input, output } from '@angular/core';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { Common } from '../../../../core/common.ts';
+import { CurrencyDecimalPipe } from '../../../../core/pipes/decimal.pipes.ts';
+import { TextPipe } from '../../../../core/texts/text.ts';
+import type { OrderRecord, OrderTotals } from '../../../../order/engine/order-record.ts';
+import { OrderService } from '../../../../order/order.service.ts';
+import { unlessDismissed } from '../../../../ui/modal/dialog.ts';
+import type { OrderDetailEvent } from '../../order-screen.types.ts';
+import { CardDialogs, type DetailKind } from '../card-dialogs.ts';
+import { isFreeOfCharge } from '../free-of-charge.ts';
+import { totalItemCount } from './footer.rules.ts';
+import { QuickPayService } from './quick-pay.service.ts';
+
+/** The order's amounts and its one money button. */
+@Component({
+  selector: 'order-detail-footer',
+  templateUrl: './order-detail-footer.component.html',
+  imports: [IonButton, IonIcon, CurrencyDecimalPipe, TextPipe],
+  host: { class: 'totals' },
+  changeDetection: ChangeDetectionStrategy.Eager,
+})
+export class OrderDetailFooterComponent implements DoCheck {
+  @Input({ required: true }) data!: OrderRecord;
+  readonly onFooterAction = output<OrderDetailEvent>();
+
+  private readonly orderOp = inject(OrderService);
+  private readonly quickPayService = inject(QuickPayService);
+  private readonly cardDialogs = inject(CardDialogs);
+  private readonly common = new Common();
+  private paying = false;
+
+  protected screen!: OrderTotals;
+  protected itemCount = '';
+  protected showTax = true;
+  protected postsToRoom = false;
+  protected canPay = false;
+
+  /** Adding up the priced lines is cheaper than any test of whether they have changed. */
+  ngDoCheck(): void {
+    const { guestdata, orderdata } = this.data;
+    this.screen = this.orderOp.calculateOrderAmount(this.data);
+    this.itemCount = totalItemCount(orderdata, this.common.getCurDigitsAfterDecimal());
+    this.showTax = !isFreeOfCharge(guestdata);
+    this.postsToRoom = guestdata.ordertype === 'ROOMSERVICE';
+    this.canPay = this.postsToRoom
+      ? this.quickPayService.canPostAndFinish(this.screen.baldue)
+      : this.quickPayService.canQuickPay(this.screen.baldue);
+  }
+
+  protected async pay(): Promise<void> {
+    if (this.paying) return;
+    this.paying = true;
+    try {
+      const action = this.postsToRoom ? 'postNfinish' : 'quickPay';
+      const data = await unlessDismissed(
+        this.postsToRoom
+          ? this.quickPayService.postnFinish(this.data)
+          : this.quickPayService.quickSettle(this.data),
+      );
+      if (data) this.onFooterAction.emit({ action, data });
+    } finally {
+      this.paying = false;
+    }
+  }
+
+  protected async openDetailViewer(kind: DetailKind): Promise<void> {
+    const { data } = this;
+    if (await this.cardDialogs.editDetails(data, kind))
+      this.onFooterAction.emit({ action: 'detailViewer', data });
+  }
+}

@@ -1,0 +1,34 @@
+import { isVoided } from '../../../../order/engine/line-facts.ts';
+import type { ModifierLine, OrderItemLine, OrderRecord } from '../../../../order/engine/order-record.ts';
+import { hasLine, type PendingVoidLine } from '../../../../order/items/line-action.ts';
+import { LineState, nextItemOrderId } from '../../../../order/items/line.rules.ts';
+
+/** Keeps `after`, the voided part of a line as an action left it, in the place of `before`. */
+export function keepPendingVoid(
+  lines: OrderItemLine[],
+  before: OrderItemLine | undefined,
+  after: PendingVoidLine,
+): void {
+  if (!hasLine(after)) remove(lines, before);
+  else if (before && lines.includes(before)) {
+    lines[lines.indexOf(before)] = { ...after, itemorderid: before.itemorderid };
+  } else lines.push({ ...after, itemorderid: nextItemOrderId(lines) });
+}
+
+/** A saved line stays, for the back office and the kitchen to hear of. An unsaved one leaves only a mark. */
+export function dropVoidedLine(order: OrderRecord, line: OrderItemLine): void {
+  if (line.addFlag === LineState.unsaved) {
+    remove(order.orderdata, line);
+    order.guestdata.isItemVoid = 1;
+  } else if (isVoided(line)) line.addFlag = LineState.pendingVoid;
+}
+
+/** On a saved line the voided modifier stays. */
+export function dropVoidedModifier(line: OrderItemLine, modifier: ModifierLine): void {
+  if (line.addFlag === LineState.unsaved) remove(line.modifier, modifier);
+}
+
+function remove<T>(list: T[], record: T | undefined): void {
+  const index = record ? list.indexOf(record) : -1;
+  if (index >= 0) list.splice(index, 1);
+}

@@ -1,0 +1,47 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { ReasonType } from '../../core/enumerations.ts';
+import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
+import { reasonRows } from '../../core/reason-rows.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { TextPipe } from '../../core/texts/text.ts';
+import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
+import { Dialog } from '../../ui/modal/dialog.ts';
+import { partsOf, toggleReason } from './preparation-remark.rules.ts';
+
+/** A line's remark for the kitchen. The text is all there is: a reason is ticked while the text names it. */
+@Component({
+  selector: 'preparation-remark',
+  imports: [DialogHeaderComponent, IonButton, IonIcon, PropertyFilterPipe, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'dialog order-dialog' },
+  templateUrl: './preparation-remark.component.html',
+})
+export class PreparationRemarkComponent extends Dialog<{ data: string }> implements OnInit {
+  remark?: string | null;
+
+  protected readonly reasonItems = reasonRows(
+    inject(StorageService).read('APP_reason'),
+    ReasonType.PreparationRemark,
+  );
+  protected searchtext = '';
+  protected draft = '';
+  protected selectedItems: string[] = [];
+
+  ngOnInit(): void {
+    this.write(this.remark ?? '');
+  }
+
+  protected write(draft: string): void {
+    this.draft = draft;
+    this.selectedItems = partsOf(draft);
+  }
+
+  protected itemClick(reason: string): void {
+    this.write(toggleReason(this.draft, reason));
+  }
+
+  protected save(clear: boolean): void {
+    this.close({ data: clear || !this.draft.trim() ? '' : this.draft });
+  }
+}
