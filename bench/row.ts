@@ -6,8 +6,9 @@ export interface Row {
   beside?: string;
   besideValue?: number;
   unit: string;
-  goal: string;
-  met: boolean;
+  /** Both are left out where a figure only informs. */
+  goal?: string;
+  met?: boolean;
 }
 
 /** The default export of each `*.bench.ts`. */

@@ -18,16 +18,19 @@ function cells(name: string, row: Row): string[] {
   const figure = (value: number) =>
     `${value.toLocaleString('en', { maximumSignificantDigits: 3 })} ${row.unit}`;
   const beside = [row.beside, row.besideValue === undefined ? '' : figure(row.besideValue)].filter(Boolean);
-  return [name, row.measured, figure(row.value), beside.join(': '), row.goal, row.met ? 'yes' : 'NO'];
+  const ratio = row.besideValue ? (row.value / row.besideValue).toFixed(2) : '';
+  const verdict = row.goal ? [row.goal, row.met ? 'yes' : 'NO'] : ['', ''];
+  return [name, row.measured, figure(row.value), beside.join(': '), ratio, ...verdict];
 }
 
-const table = [['', 'measured', 'value', 'beside', 'goal', 'met']];
+const table = [['', 'measured', 'value', 'beside', 'ratio', 'goal', 'met']];
 for (const name of names) {
+  console.error(`Measuring: ${name}`);
   try {
     const { default: run } = (await import(`./${name}${SUFFIX}`)) as { default: Benchmark };
     const rows = await run();
     table.push(...rows.map((row) => cells(name, row)));
-    if (rows.some((row) => !row.met)) process.exitCode = 1;
+    if (rows.some((row) => row.met === false)) process.exitCode = 1;
   } catch (error) {
     console.error(`The benchmark "${name}" failed:`, error);
     process.exitCode = 1;
