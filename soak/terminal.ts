@@ -1,0 +1,44 @@
+import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import { watchErrors } from '../e2e/fixtures.ts';
+import { findChromium } from '../scripts/chromium.js';
+
+const PATIENCE_MS = 20_000;
+
+/** One life of a browser on a profile that outlives it. */
+export class Terminal {
+  readonly page: Page;
+  /** What the application didn't catch. */
+  readonly errors: string[];
+  killed = false;
+  private readonly pid: number;
+  readonly gone: Promise<unknown>;
+
+  private constructor(context: BrowserContext, pid: number) {
+    this.page = context.pages()[0];
+    this.errors = watchErrors(context);
+    this.pid = pid;
+    this.gone = new Promise((resolve) => context.once('close', resolve));
+  }
+
+  static async switchOn(profile: string, baseURL: string, offline: boolean): Promise<Terminal> {
+    const context = await chromium.launchPersistentContext(profile, {
+      executablePath: findChromium(),
+      viewport: { width: 1280, height: 800 },
+      hasTouch: true,
+      baseURL,
+      offline,
+    });
+    context.setDefaultTimeout(PATIENCE_MS);
+    await context.addInitScript(`globalThis.PLATFORM = 'electron'`);
+    const session = await context.browser()!.newBrowserCDPSession();
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    return new Terminal(context, processInfo.find(({ type }) => type === 'browser')!.id);
+  }
+
+  /** The browser leads a process group of its own: all of it dies at once, with no chance to write anything. */
+  async kill(): Promise<void> {
+    if (!this.killed) process.kill(process.platform === 'win32' ? this.pid : -this.pid, 'SIGKILL');
+    this.killed = true;
+    await this.gone;
+  }
+}
