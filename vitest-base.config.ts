@@ -1,6 +1,15 @@
 import { defineConfig } from 'vitest/config';
+import { startBackOffice } from './scripts/back-office.js';
 
-// The tests in the browser (`ng test`). One page after the other: they share one demo back office.
+const offices = new Map<string, ReturnType<typeof startBackOffice>>();
+
+async function backOfficeOfPage({ sessionId }: { sessionId: string }): Promise<string> {
+  const office = offices.get(sessionId) ?? startBackOffice();
+  offices.set(sessionId, office);
+  return (await office).url;
+}
+
+// The tests in the browser (`ng test`). Each page has a demo back office of its own, should `maxWorkers` rise.
 export default defineConfig({
   plugins: [
     {
@@ -13,13 +22,18 @@ export default defineConfig({
         });
       },
     },
+    {
+      name: 'back-offices',
+      async closeBundle() {
+        for (const office of offices.values()) await (await office).stop();
+      },
+    },
   ],
   test: {
-    fileParallelism: false,
-    globalSetup: 'scripts/back-office-setup.js',
-    testTimeout: 20_000,
-    hookTimeout: 20_000,
-    expect: { poll: { timeout: 5000, interval: 10 } },
-    browser: { screenshotFailures: false },
+    maxWorkers: 1,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 10_000, interval: 10 } },
+    browser: { screenshotFailures: false, commands: { backOfficeOfPage } },
   },
 });

@@ -6,8 +6,8 @@ export class BackOffice {
   stop = () => Promise.resolve();
   private readonly options: string[];
 
-  constructor(options: string[] = []) {
-    this.options = ['--app', process.env['APP_DIR'] ?? 'dist/app/browser', ...options];
+  constructor(options: string[] = [], app = process.env['APP_DIR'] ?? 'dist/app/browser') {
+    this.options = ['--app', app, ...options];
   }
 
   /** After a `stop` it comes back at the same address, with fresh data unless it has `--keep`. */

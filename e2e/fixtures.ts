@@ -1,4 +1,4 @@
-import { test as base, expect } from '@playwright/test';
+import { test as base, type BrowserContext, expect } from '@playwright/test';
 import { BackOffice } from './back-office.ts';
 
 interface Fixtures {
@@ -6,6 +6,19 @@ interface Fixtures {
   platform: 'electron' | 'web';
   officeOptions: string[];
   office: BackOffice;
+}
+
+/** A list that grows by every error that the application doesn't catch. */
+export function watchErrors(context: BrowserContext): string[] {
+  const errors: string[] = [];
+  context.on('weberror', (failure) => errors.push(String(failure.error().stack)));
+  // What the application's own handler takes never reaches the window; it writes a warning, then the error.
+  let handled = false;
+  context.on('console', (message) => {
+    if (handled) errors.push(message.text());
+    handled = message.text() === '--- Error handler ---';
+  });
+  return errors;
 }
 
 /** Every story has a new browser profile and a back office of its own, and fails on an uncaught error. */
@@ -20,14 +33,7 @@ export const test = base.extend<Fixtures>({
   },
   baseURL: ({ office }, use) => use(office.url),
   context: async ({ context, platform }, use) => {
-    const errors: string[] = [];
-    context.on('weberror', (failure) => errors.push(String(failure.error().stack)));
-    // What the application's own handler takes never reaches the window; it writes a warning, then the error.
-    let handled = false;
-    context.on('console', (message) => {
-      if (handled) errors.push(message.text());
-      handled = message.text() === '--- Error handler ---';
-    });
+    const errors = watchErrors(context);
     await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
     await use(context);
     expect(errors).toEqual([]);

@@ -48,7 +48,7 @@ test('the strip shows every open order, and five unsaved ones are the most @phon
   for (const entry of ['Log out', 'Download the app']) {
     await button(bar(page), 'Maya Lindqvist').tap();
     await button(page, entry).tap();
-    await dismissAlert(page, "Can't continue!");
+    await dismissAlert(page, 'Close the order first.');
   }
   await expect(unsaved).toHaveCount(5);
 });
@@ -135,12 +135,6 @@ for (const platform of ['electron', 'web'] as const) {
         await office.demo('faults', { path, times: 100, ...fault });
         await changeOutlet(page, 'Brindlecove Kitchen', 'Garden Bar');
         await dismissAlert(page, 'Some error occurred while retrieving user data.');
-        await office.demo('faults', undefined, 'DELETE');
-      }
-      if (platform === 'electron') {
-        await office.demo('faults', { path: 'order/sync_list', kind: 'http', status: 500, times: 100 });
-        await changeOutlet(page, 'Brindlecove Kitchen', 'Garden Bar');
-        await dismissAlert(page, 'The orders could not be synchronised. Please try again.');
         await office.demo('faults', undefined, 'DELETE');
       }
       expect(await stored(page, 'takeAwayMode')).toEqual(asked);

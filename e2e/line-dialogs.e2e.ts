@@ -13,6 +13,7 @@ import {
   save,
   shownTotal,
   showPane,
+  stripOrder,
   tapItem,
   typeOnKeypad,
 } from './order-steps.ts';
@@ -137,13 +138,25 @@ test('choice words, item caps and open prices of modifiers', async ({ page }) =>
   await expect(lines(page)).toHaveCount(0);
 });
 
-test('a saved modifier is exempted from a tax', async ({ page, office }) => {
+test('looking at a saved line changes nothing; its modifier is exempted from a tax', async ({
+  page,
+  office,
+}) => {
   await openOrderScreen(page);
   await tapItem(page, 'Mains', 'Grilled chicken with sides');
   await tapAll(modifiers(page), 'Truffle mash', 'Save');
+  await tapItem(page, 'Braised short rib');
   await save(page);
-  await recall(page, (await savedOrder(office)).guestdata.display_order_no);
+  const label = (await savedOrder(office)).guestdata.display_order_no;
+  await recall(page, label);
   const before = await shownTotal(page);
+  const unsavedMark = stripOrder(page, label).locator('.dot');
+
+  // Its stock is counted, and is read anew whenever the line is opened.
+  await openLine(page, 'Braised short rib');
+  await tapAll(details(page), 'Done');
+  await dialogsClosed(page);
+  await expect(unsavedMark).toHaveCount(0);
 
   await lines(page)
     .getByRole('button', { name: /^Truffle mash/ })
@@ -153,6 +166,7 @@ test('a saved modifier is exempted from a tax', async ({ page, office }) => {
   await expect(button(details(page), 'Void')).toHaveCount(0);
   await tapAll(details(page), 'Done');
   await expect.poll(() => shownTotal(page)).toBeLessThan(before);
+  await expect(unsavedMark).toHaveCount(1);
   const total = await shownTotal(page);
   await save(page);
   await expect.poll(() => savedOrder(office)).toMatchObject({ sums: { finalTotal: total } });

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { NO_HISTORY } from './order-steps.ts';
 import {
   button,
   dismissAlert,
@@ -307,19 +308,27 @@ const STEPS = [
   ['waiter', 'frontservice/getFrontData', 'Please try again'],
 ];
 
-for (const [user, path, message] of STEPS) {
-  test(`a back office that dies at ${path} leaves a login that can be tried again`, async ({
+test.describe(() => {
+  test.use({ officeOptions: NO_HISTORY });
+
+  test('a back office that dies at any step leaves a login that can be tried again', async ({
     page,
     office,
   }) => {
-    await office.demo('faults', { path, kind: 'delay', ms: 30_000 });
-    await typeLogin(page, user);
-    const asked = page.waitForRequest((request) => `${request.url()}${request.postData()}`.includes(path));
-    await button(page, 'Sign In').click();
-    await asked;
-    await office.stop();
-    await dismissAlert(page, message);
-    await office.start();
-    await signIn(page, user);
+    await typeLogin(page, 'waiter');
+    for (const [user, path, message] of STEPS) {
+      await test.step(path, async () => {
+        await office.demo('faults', { path, kind: 'delay', ms: 30_000 });
+        const asked = page.waitForRequest((request) =>
+          `${request.url()}${request.postData()}`.includes(path),
+        );
+        await submitLogin(page, user);
+        await asked;
+        await office.stop();
+        await dismissAlert(page, message);
+        await office.start();
+      });
+    }
+    await signIn(page, 'waiter');
   });
-}
+});

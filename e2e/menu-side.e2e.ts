@@ -11,6 +11,7 @@ import {
   openOrderScreen,
   orderSide,
   pick,
+  press,
   showPane,
   tapItem,
 } from './order-steps.ts';
@@ -86,6 +87,52 @@ test('items are found by tile, search, item code and reader @phone', async ({ pa
   await tapItem(page, 'Mains', 'From the sea');
   await expect(tile(page, 'Half lobster')).toHaveAccessibleDescription('Frozen');
   await expect(lines(page)).toHaveCount(4);
+});
+
+test('every item is two taps away, three on a phone, and every control is 48 px @phone', async ({
+  page,
+  isMobile,
+}) => {
+  if (!isMobile) await page.setViewportSize({ width: 1024, height: 768 });
+  await openOrderScreen(page);
+  const chips = (row: string) => page.getByRole('group', { name: row, exact: true }).locator('.chip');
+  const expectInSight = async (controls: Locator, within: Locator) => {
+    const [[frame], boxes] = await Promise.all([boxesOf(within), boxesOf(controls)]);
+    expect(boxes.filter((box) => box.right > frame.right + 1 || box.bottom > frame.bottom + 1)).toEqual([]);
+  };
+
+  // The group, on a phone by way of its list; then the sub-group. Nothing has to be scrolled to.
+  if (!isMobile) await expectInSight(chips('Menu groups'), menuSide(page));
+  for (const group of await chips('Menu groups').allInnerTexts()) {
+    if (isMobile) {
+      await button(page, 'All groups').tap();
+      await expect(page.getByRole('option').last()).toBeInViewport();
+      await page.getByRole('option', { name: group, exact: true }).tap();
+      await dialogsClosed(page);
+    } else await button(chips('Menu groups').locator('..'), group).tap();
+    await expect(chips('Menu groups').and(page.locator('.active'))).toHaveText(group);
+    await expectInSight(chips('Sub-groups'), menuSide(page));
+    for (const subGroup of await chips('Sub-groups').all()) {
+      await subGroup.tap();
+      await expect(subGroup).toHaveAttribute('aria-pressed', 'true');
+      await expectInSight(tiles(page), menuSide(page).locator('.tile-area'));
+    }
+  }
+
+  await scan(page, '226');
+  await press(page, 'Discount');
+  await pick(page, 'Regular guest');
+  await dialogsClosed(page);
+  await expect(line(page, 'Lunch set')).toContainText('Bread basket');
+  const tooSmall = async () => {
+    const controls = page.locator('page-orderscreen').locator('button:visible, input:visible');
+    return (await boxesOf(controls)).filter(({ width, height }) => Math.min(width, height) < 48);
+  };
+  expect(await tooSmall()).toEqual([]);
+  await showPane(page, 'order');
+  await button(page, 'More options').tap();
+  await expect(button(page, 'Hold')).toBeVisible();
+  expect(await tooSmall()).toEqual([]);
 });
 
 test.describe('with 10,000 products', () => {

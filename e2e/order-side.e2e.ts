@@ -124,6 +124,7 @@ test('without the network an order is saved, recalled from the list and paid', a
   await recallFirst(page);
   await button(line(page, 'Garlic bread'), 'One more').click();
   await quickPay(page).click();
+  await expect(page.locator('ion-toast').last()).toContainText(/Order \S+-1 · Paid.*kept on this device/);
   await expect(orderSide(page).getByRole('status')).toHaveText('0 items');
   await button(page, 'Show all orders').click();
   await expect(page.getByRole('menuitemradio')).toHaveCount(1);

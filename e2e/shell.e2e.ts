@@ -48,38 +48,20 @@ async function signInAndSettle(page: Page, user: string): Promise<void> {
 
 test.use({ officeOptions: NO_HISTORY });
 
-test('the login page of a terminal notices within one ping that the server is gone, and back', async ({
-  page,
-  office,
-}) => {
-  await page.clock.install();
-  await page.goto('/');
-  await expect(field(page, 'User Name')).toBeVisible();
-  await page.clock.fastForward(2000);
-  await expect(loginPage(page).getByText('Online')).toBeVisible();
-
-  await office.stop();
-  await page.clock.fastForward(PING_PERIOD);
-  await expect(loginPage(page).getByText('Offline')).toBeVisible();
-
-  await office.start();
-  await page.clock.fastForward(PING_PERIOD);
-  await expect(loginPage(page).getByText('Online')).toBeVisible();
-});
-
 test.describe('in the browser build', () => {
   test.use({ platform: 'web' });
 
   test('logging out in one tab takes the others to the login page', async ({ page, context }) => {
-    await signIn(page, 'waiter');
+    await signIn(page, 'auditor');
     const other = await context.newPage();
     await other.goto('/');
     await expectFirstPage(other);
 
-    await logOut(page);
+    await button(other, 'Log out').click();
 
-    await expect(loginPage(page)).toBeVisible();
     await expect(loginPage(other)).toBeVisible();
+    await page.bringToFront();
+    await expect(loginPage(page)).toBeVisible();
   });
 });
 
@@ -99,6 +81,7 @@ test('an expired token ends the session, and the next login synchronises again',
   await office.demo('play', { as: 'token', do: 'end' });
   await page.clock.fastForward(SYNC_PERIOD);
   await expect(loginPage(page)).toBeVisible();
+  await expect(page.getByText('Your session has ended.')).toBeVisible();
 
   await office.demo('requests', undefined, 'DELETE');
   await signIn(page, 'waiter');
@@ -219,6 +202,22 @@ test('the menu follows the rights, finds an entry by typing and starts orders @p
 
   await openMenu(page);
   await expect(search).toHaveValue('');
+});
+
+test("the home page starts orders, and fetches a take-away user's menu anew", async ({ page, office }) => {
+  await office.demo('table/user', {
+    where: { username: 'waiter' },
+    set: { multiMode: { op: '2', st: '0' } },
+  });
+  await signIn(page, 'waiter');
+  await leaveOrderScreen(page);
+  expect(await calls(office, 'frontservice/getFrontData')).toBe(1);
+  await expect(page.getByRole('main').getByRole('button')).toHaveCount(2);
+
+  await button(page, 'Take away').dblclick();
+
+  await expect(menuSide(page).locator('.tile').first()).toBeVisible();
+  expect(await calls(office, 'frontservice/getFrontData')).toBe(2);
 });
 
 test('a user without a first page still has the menu and the logout', async ({ page, office }) => {

@@ -9,8 +9,10 @@ import {
 } from '@angular/core';
 import { provideIonicAngular } from '@ionic/angular';
 import { AppErrorHandler } from './core/app-error-handler.ts';
+import { PendingPostings } from './core/sync/pending-postings.ts';
 import { WebUpdateService } from './core/update/web-update.service.ts';
 import { ItemDialogs } from './order/items/item-dialogs.ts';
+import { LazyPendingPostings } from './order/roads/hotel/lazy-pending-postings.ts';
 import { LazyItemDialogs } from './pages/lazy-item-dialogs.ts';
 import { LazyManagerCheck } from './services/session/lazy-manager-check.ts';
 import { ManagerCheck } from './ui/manager/manager-check.ts';
@@ -22,6 +24,7 @@ export const appProviders: (Provider | EnvironmentProviders)[] = [
   provideBrowserGlobalErrorListeners(),
   { provide: ErrorHandler, useClass: AppErrorHandler },
   { provide: ManagerCheck, useClass: LazyManagerCheck },
+  { provide: PendingPostings, useClass: LazyPendingPostings },
   { provide: ItemDialogs, useClass: LazyItemDialogs },
   provideAppInitializer(() => inject(WebUpdateService).start()),
 ];

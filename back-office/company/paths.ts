@@ -1,3 +1,4 @@
+import { Privilege } from '../../src/core/privileges.ts';
 import { discounts } from '../catalog/tables.ts';
 import { html } from '../core/files.ts';
 import { approve, hasRight } from '../core/login.ts';
@@ -17,16 +18,16 @@ import { login, loginResult, switchToFront, userByPassword } from './sign-in.ts'
 import { companies, company, sendMessage, users } from './tables.ts';
 
 /** The privilege codes of which a manager needs one to allow an operation. */
-const APPROVAL_RIGHTS = new Map([
-  ['OrderDiscount', ['85']],
-  ['ItemDiscount', ['86']],
-  ['canOrderAfterDayCloseHours', ['300']],
-  ['VoidOrder', ['267', '268', '138']],
-  ['VoidItem', ['92']],
-  ['Guestcheck', ['83']],
-  ['Receipt', ['100']],
-  ['ReprintReceipt', ['271']],
-  ['ReprintGuestcheck', ['271']],
+const APPROVAL_RIGHTS = new Map<string, Privilege[]>([
+  ['OrderDiscount', [Privilege.orderDiscount]],
+  ['ItemDiscount', [Privilege.itemDiscount]],
+  ['canOrderAfterDayCloseHours', [Privilege.orderAfterDayCloseHours]],
+  ['VoidOrder', [Privilege.voidRunningOrder, Privilege.voidSettledOrder, Privilege.voidEarlierOrder]],
+  ['VoidItem', [Privilege.voidItem]],
+  ['Guestcheck', [Privilege.printGuestCheck]],
+  ['Receipt', [Privilege.printReceipt]],
+  ['ReprintReceipt', [Privilege.reprintBill]],
+  ['ReprintGuestcheck', [Privilege.reprintBill]],
 ]);
 
 function approveAsManager(call: Call): object {

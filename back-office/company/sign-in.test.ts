@@ -38,6 +38,19 @@ it('admits any PIN on a device after a first sign-in, until five were wrong', as
   expect(await terminal.call('frontservice/getRatePlan')).toEqual({ error: 'invalid_token' });
 });
 
+it('admits a card only with the token for cards, which the company must have switched on', async () => {
+  const byCard = (pin: string, token?: string) => terminal.login({ authtype: 'SWIPECARD', pin, token });
+  await terminal.login('waiter');
+  const without = await loginResult();
+  expect(await byCard('6011003003', without.swipeToken)).toMatchObject(REFUSED);
+  expect(await byCard('6011003003', without.token)).toMatchObject(REFUSED);
+
+  await terminal.demo('table/company', { set: { enableSwipeCard: '1' } });
+  const { swipeToken } = await loginResult();
+  expect(await byCard('3003', swipeToken)).toMatchObject(REFUSED);
+  expect(await byCard('6011003003\n', swipeToken)).toMatchObject({ ...ACCEPTED, user_name: 'cashier' });
+});
+
 it('masks the e-mail hint and sends the link only for the whole address', async () => {
   expect(await forgot()).toMatchObject({ data: { email: 'w*****@b*****.example' } });
   expect(await forgot({ email: 'w*****@b*****.example' })).toMatchObject(REFUSED);

@@ -1,3 +1,4 @@
+import { Privilege } from '../../src/core/privileges.ts';
 import type { LoginReply, LoginResult } from '../../src/core/records/session-records.ts';
 import { isOn } from '../../src/core/records/values.ts';
 import { hasRight, secretMatches, signIn, type Login } from '../core/login.ts';
@@ -8,7 +9,6 @@ import { encodedName, findPass, handedOverUser, issuePass } from './passes.ts';
 import { company, passes, users, type User } from './tables.ts';
 
 const MAX_WRONG_PINS = 5;
-const INVENTORY_RIGHT = '192';
 const PRIVILEGE_PATH = 'authentication/getprivilege';
 /** Answered, not thrown: a wrong PIN must stay counted. */
 const REFUSED = { status: 'error', statusCode: 401, code: 401, message: 'Invalid credentials.' };
@@ -74,7 +74,7 @@ export function switchToFront(call: Call): LoginReply {
 export function loginResult({ user, login }: Call): Partial<LoginResult> {
   if (login?.onlyFor) return { front_office: { result: 'FRONT_LOGIN_FAILED' }, limitcross: 'YES' };
   const settings = company();
-  const inventory = isOn(settings.is_inventory_enabled) && hasRight(user, INVENTORY_RIGHT);
+  const inventory = isOn(settings.is_inventory_enabled) && hasRight(user, Privilege.inventory);
   const front = isOn(user.frontAccess);
   return {
     ...settings,

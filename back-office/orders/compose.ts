@@ -1,9 +1,15 @@
 import type { DiscountDefinition, PaymentTypeRecord } from '../../src/core/records/master-data.ts';
-import { DiscountCalculator } from '../../src/order/engine/discount-calculator.ts';
+import { DiscountCalculator, DiscountTarget } from '../../src/order/engine/discount-calculator.ts';
 import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
 import type { OrderMaster } from '../../src/order/engine/order-master.ts';
-import type { OrderHeader, OrderRecord, OrderTotals } from '../../src/order/engine/order-record.ts';
+import {
+  blankOrder,
+  type OrderHeader,
+  type OrderRecord,
+  type OrderTotals,
+} from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
+import { orderTypeKey } from '../../src/order/engine/order-types.ts';
 import { PaymentFactory } from '../../src/order/engine/payment-factory.ts';
 import { findModifier } from '../catalog/look-ups.ts';
 import type { Product } from '../catalog/tables.ts';
@@ -22,8 +28,7 @@ export class OrderComposer {
   constructor(outlet: Outlet, opening: Opening) {
     this.master = {
       ...serverMaster(opening.userunkid, opening.time),
-      automaticCharges: (type) =>
-        outlet.outletconfiglist[type.toLowerCase() as Lowercase<typeof type>]?.extrachargeunkid,
+      automaticCharges: (type) => outlet.outletconfiglist[orderTypeKey(type)]?.extrachargeunkid,
     };
     this.model = new OrderItemModel(this.master);
     this.calculator = new OrderTotalsCalculator(this.master);
@@ -35,15 +40,7 @@ export class OrderComposer {
       guestcheck_print_counter: 0,
       ...opening,
     } as OrderHeader;
-    const lists = {
-      orderdata: [],
-      discountdata: [],
-      extrachargedata: [],
-      paymentdata: [],
-      tipdata: [],
-      roundoff: [],
-    };
-    this.order = { guestdata, ...lists };
+    this.order = blankOrder(guestdata);
     this.calculator.applyAutoExtracharge(this.order);
   }
 
@@ -63,7 +60,7 @@ export class OrderComposer {
   discount(definition: DiscountDefinition): this {
     const calculator = new DiscountCalculator(this.master);
     const line = this.order.orderdata[this.order.orderdata.length - 1];
-    if (Number(definition.apply_on) === 1) {
+    if (Number(definition.apply_on) === DiscountTarget.order) {
       const { basepriceTotal, finalTotal } = this.totals();
       this.order.discountdata.push(
         calculator.calculateOrderDiscount({ ...definition }, [], basepriceTotal, finalTotal),

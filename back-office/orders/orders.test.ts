@@ -3,6 +3,7 @@ import { OrderDataFilter } from '../../src/order/engine/order-data-filter.ts';
 import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
 import type { OrderRecord } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
+import { seedOf, UNTIMED } from '../../src/order/engine/testing/random-order.fixture.ts';
 import { findProductBySku, stockOf } from '../catalog/look-ups.ts';
 import { discounts, extraCharges, modifierGroups, paymentTypes, products } from '../catalog/tables.ts';
 import { outlets, users } from '../company/tables.ts';
@@ -101,7 +102,7 @@ afterEach(() => {
 });
 
 describe('saving', () => {
-  it('gives back any order with its totals and key, and an unchanged save changes nothing', () => {
+  it('gives back any order with its totals and key, and an unchanged save changes nothing', UNTIMED, () => {
     const till = terminal();
     const modifiers = modifierGroups
       .all()
@@ -135,7 +136,7 @@ describe('saving', () => {
         for (const item of again.orderdata) model.recalculateLine(item);
         expect(totals(again).finalTotal).toBe(expected.finalTotal);
       }),
-      { numRuns: 200 },
+      { numRuns: 200, seed: seedOf(process.env['SEED']) },
     );
   });
 
@@ -258,13 +259,10 @@ describe('late copies', () => {
     ['both add a line', withLine, withLine, [2, 1, 1]],
     ['an untouched line keeps the change of the other', (o) => withMore(o, 3), withLine, [5, 1]],
     ['a change to another line counts whatever the clock', withLine, (o) => withMore(o, 1, ''), [3, 1]],
-    [
-      'of two changes to a line the later wins',
-      (o) => withMore(o, 3, early),
-      (o) => withMore(o, 1, late),
-      [3],
-    ],
-    ['also when it came first', (o) => withMore(o, 3, late), (o) => withMore(o, 1, early), [5]],
+    ['more of one line from both adds up', (o) => withMore(o, 3, early), (o) => withMore(o, 1, late), [6]],
+    ['whichever came first', (o) => withMore(o, 3, late), (o) => withMore(o, 1, early), [6]],
+    ['so does a part voided offline', (o) => withMore(o, 3, late), (o) => withMore(o, -1, early), [4]],
+    ['but never to nothing', (o) => withMore(o, -1), (o) => withMore(o, -1), [1]],
   ])('%s', (_, online, offline, expected) => {
     const till = terminal('cashier');
     const read = till.saveAndRead(newOrder());
@@ -272,7 +270,35 @@ describe('late copies', () => {
     terminal().sync(offline(read));
     const merged = till.get(read.guestdata.foliounkid);
     expect(quantities(merged)).toEqual(expected);
+    for (const line of merged.orderdata) model.recalculateLine(line);
     expect(folios.get(read.guestdata.foliounkid)?.sums.finalTotal).toBe(totals(merged).finalTotal);
+  });
+
+  it.each([
+    [early, late, 'offline'],
+    [late, early, 'online'],
+  ])('of two remarks, made online at %s and offline at %s, keeps the %s one', (first, second, expected) => {
+    const remarked = (order: OrderRecord, remark: string, time: string) => {
+      const copy = withMore(order, 0, time);
+      copy.orderdata[0].remark = remark;
+      return copy;
+    };
+    const till = terminal('cashier');
+    const read = till.saveAndRead(newOrder());
+    till.save(remarked(read, 'online', first));
+    terminal().sync(remarked(read, 'offline', second));
+    expect(till.get(read.guestdata.foliounkid).orderdata[0].remark).toBe(expected);
+  });
+
+  it("counts a device's own change once, however often and whichever way it arrives", () => {
+    const [till, tablet] = [terminal('cashier'), terminal()];
+    const read = till.saveAndRead(newOrder());
+    const unanswered = withMore(read, 1);
+    tablet.save(unanswered);
+    till.save(withMore(till.get(read.guestdata.foliounkid), 10));
+    tablet.sync(withLine(unanswered));
+    tablet.sync(withMore(unanswered, 1));
+    expect(quantities(till.get(read.guestdata.foliounkid))).toEqual([14, 1]);
   });
 });
 

@@ -1,5 +1,5 @@
 import { num, round4, tidy } from '../../src/order/engine/amounts.ts';
-import { countedTax, divisorOf, isLive } from '../../src/order/engine/line-facts.ts';
+import { countedTax, divisorOf, isLive, positionId } from '../../src/order/engine/line-facts.ts';
 import {
   DiscountKind,
   type ExtraChargeLine,
@@ -13,8 +13,6 @@ import {
 import { nextId } from '../core/store.ts';
 import { chargeFields, discountFields, itemFields, modifierFields, taxFields, userName } from './master.ts';
 import { mergeParts, type Overlay } from './merge.ts';
-
-const FIRST_POSITION = 1001;
 
 type Parts = Omit<OrderRecord, 'guestdata'>;
 
@@ -33,7 +31,7 @@ export function rebuildParts(stored: Parts | undefined, sent: Parts, context: Co
     item(line, before, context),
   );
   return {
-    orderdata: lines.map((line, i) => ({ ...line, itemorderid: `ITMNO_${FIRST_POSITION + i}` })),
+    orderdata: lines.map((line, i) => ({ ...line, itemorderid: positionId(i) })),
     discountdata: mergeParts(stored?.discountdata, sent.discountdata, context, (discount, before) => ({
       ...(!before && discountFields(discount.discountunkid)),
       ...discount,
@@ -76,7 +74,7 @@ function item(sent: OrderItemLine, before: OrderItemLine | undefined, context: C
   line.prediscountprice ??= line.totalprice;
   line.modifier = mergeParts(before?.modifier, sent.modifier, context, (modifier, was) =>
     modifierLine(modifier, was, line, context),
-  ).map((modifier, i) => ({ ...modifier, moditemorderid: `ITMNO_${FIRST_POSITION + i}` }));
+  ).map((modifier, i) => ({ ...modifier, moditemorderid: positionId(i) }));
   return Object.assign(line, { addFlag: 1, difference: 0 });
 }
 

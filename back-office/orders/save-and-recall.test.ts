@@ -11,6 +11,8 @@ import {
   Random,
   randomPlan,
   randomShop,
+  seedOf,
+  UNTIMED,
   type Catalog,
 } from '../../src/order/engine/testing/random-order.fixture.ts';
 import { discounts, extraCharges, modifierGroups, products, taxGroups } from '../catalog/tables.ts';
@@ -18,7 +20,7 @@ import { loadDomains, openData } from '../core/domains.ts';
 import { WHOLE } from './merge.ts';
 import { rebuildParts } from './rebuild.ts';
 
-const ORDERS = process.env['CI'] ? 100_000 : 2000;
+const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 2000);
 const ORDERS_PER_SHOP = 100;
 
 await loadDomains();
@@ -40,34 +42,32 @@ function stock(catalog: Catalog, master: OrderMaster): void {
   save(extraCharges, catalog.charges);
 }
 
-it(
-  `${ORDERS} random orders come back from their sent form with the same amounts`,
-  { timeout: 300_000 },
-  () => {
-    const seed = Number(process.env['SEED'] ?? Math.floor(Math.random() * 2 ** 31));
-    console.log(`Save and recall: replay with SEED=${seed}`);
-    const random = new Random(seed);
-    for (let count = 0; count < ORDERS;) {
-      const { master, catalog } = randomShop(random);
-      const [model, calculator] = [new OrderItemModel(master), new OrderTotalsCalculator(master)];
-      stock(catalog, master);
-      for (const end = count + ORDERS_PER_SHOP; count < end; count++) {
-        const plan = randomPlan(random, catalog);
-        const order = buildOrder(plan, master);
-        const state = (copy: OrderRecord) => [calculator.calculateOrderAmount(copy), amountsOf(copy)];
-        const sent = travelled(OrderDataFilter.filterOrderData(order));
-        const parts = rebuildParts(undefined, sent, { ...WHOLE, foliounkid: '1', userunkid: master.userId });
-        const recalled = { guestdata: sent.guestdata, ...parts };
-        try {
-          const expected = state(order);
-          deepStrictEqual(state(recalled), expected);
-          // What the sent form leaves out must come back too, or the next change of quantity goes wrong.
-          for (const line of recalled.orderdata) model.recalculateLine(line);
-          deepStrictEqual(state(recalled), expected);
-        } catch (cause) {
-          throw new Error(`Order ${count} of CI=1 SEED=${seed}: ${JSON.stringify(plan)}`, { cause });
-        }
+it(`${ORDERS} random orders come back from their sent form with the same amounts`, UNTIMED, () => {
+  const seed = seedOf(process.env['SEED']);
+  console.log(`Save and recall: replay with SEED=${seed}`);
+  const random = new Random(seed);
+  for (let count = 0; count < ORDERS;) {
+    const { master, catalog } = randomShop(random);
+    const [model, calculator] = [new OrderItemModel(master), new OrderTotalsCalculator(master)];
+    stock(catalog, master);
+    for (const end = count + ORDERS_PER_SHOP; count < end; count++) {
+      const plan = randomPlan(random, catalog);
+      const order = buildOrder(plan, master);
+      const state = (copy: OrderRecord) => [calculator.calculateOrderAmount(copy), amountsOf(copy)];
+      const sent = travelled(OrderDataFilter.filterOrderData(order));
+      const parts = rebuildParts(undefined, sent, { ...WHOLE, foliounkid: '1', userunkid: master.userId });
+      const recalled = { guestdata: sent.guestdata, ...parts };
+      try {
+        const expected = state(order);
+        deepStrictEqual(state(recalled), expected);
+        // What the sent form leaves out must come back too, or the next change of quantity goes wrong.
+        for (const line of recalled.orderdata) model.recalculateLine(line);
+        deepStrictEqual(state(recalled), expected);
+      } catch (cause) {
+        throw new Error(`Order ${count} of RANDOM_ORDERS=${ORDERS} SEED=${seed}: ${JSON.stringify(plan)}`, {
+          cause,
+        });
       }
     }
-  },
-);
+  }
+});

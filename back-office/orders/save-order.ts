@@ -1,7 +1,7 @@
 import { isOn, num, roundTo } from '../../src/order/engine/amounts.ts';
 import { findOrderTotal } from '../../src/order/engine/find-order-total.ts';
 import type { SentOrder } from '../../src/order/engine/order-data-filter.ts';
-import type { OrderRecord } from '../../src/order/engine/order-record.ts';
+import { ABSORBED, type OrderRecord } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { readOrder } from '../../src/order/engine/read-order.ts';
 import { audit, outlets, users, type Outlet } from '../company/tables.ts';
@@ -13,6 +13,7 @@ import { runningShift } from '../shifts/running-shift.ts';
 import { giveNumbers, linkGuest, mergeHeader } from './header.ts';
 import { currencyDigits, serverMaster } from './master.ts';
 import { WHOLE, type Overlay } from './merge.ts';
+import { addUpQuantities, noteQuantities } from './quantities.ts';
 import { rebuildParts } from './rebuild.ts';
 import { storeFolio } from './store-folio.ts';
 import { folios, type Folio } from './tables.ts';
@@ -31,7 +32,6 @@ export interface Saver {
 }
 
 const REMEMBERED_COPIES = 8;
-const ABSORBED = -1;
 
 /** A refusal whose sentence the order screen shows. */
 function refuseSave(message: string, status = 'error'): never {
@@ -140,6 +140,8 @@ function changed(stored: Folio, sent: OrderRecord, saver: Saver, online: boolean
   const context = { ...overlay, foliounkid: folio.foliounkid, userunkid: saver.userunkid };
   Object.assign(folio, rebuildParts(folio, sent, context));
   folio.guestdata = mergeHeader(folio.guestdata, sent.guestdata, overlay);
+  if (overlay.stale && saver.device) addUpQuantities(folio, sent, saver.device, saver.userunkid);
+  noteQuantities(folio, stored, saver.device);
   if (overlay.stale) recalculate(folio, saver.userunkid);
   else folio.lastSender = senderOf(sent, saver);
   if (stored.voided) noteLateCopy(folio, saver);

@@ -30,6 +30,8 @@ export interface Folio extends OrderRecord {
   taken: string[];
   /** The version (header `hash_code`) that last changed the header or a part, by "header" or the part's id. */
   changedIn: Record<string, number>;
+  /** Which device changed the quantity of a line by how much, and `upon` which version. */
+  quantityChanges?: { line?: string; by: number; device?: string; upon: number }[];
   /** Set while the order is exactly what one device last sent, which may never have got the answer. */
   lastSender?: { sender: string; base: number; stamp: string };
   /** `updated_at` of the last synchronised copy. */

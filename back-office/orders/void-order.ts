@@ -1,3 +1,4 @@
+import { Privilege } from '../../src/core/privileges.ts';
 import { VoidKind } from '../../src/order/engine/order-record.ts';
 import { stockOf } from '../catalog/look-ups.ts';
 import { reasons } from '../catalog/tables.ts';
@@ -9,16 +10,12 @@ import { userName } from './master.ts';
 import { changeFolio } from './store-folio.ts';
 import { foliosOf, type Folio, type VoidData } from './tables.ts';
 
-const VOID_RUNNING = '267';
-const VOID_SETTLED = '268';
-const VOID_OTHER_DAY = '138';
-
 /** The first code that the void needs and the user lacks. The first order's date decides for all. */
 export function voidRights(call: Call): string | undefined {
   const orders = foliosOf(call.text('foliounkid'));
   const needed = orders.map((folio) => {
-    if (orders[0].day !== call.day) return VOID_OTHER_DAY;
-    return folio.state === 'settled' ? VOID_SETTLED : VOID_RUNNING;
+    if (orders[0].day !== call.day) return Privilege.voidEarlierOrder;
+    return folio.state === 'settled' ? Privilege.voidSettledOrder : Privilege.voidRunningOrder;
   });
   return needed.find((code) => !hasRight(call.user, code));
 }

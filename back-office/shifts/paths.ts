@@ -1,3 +1,4 @@
+import { Privilege } from '../../src/core/privileges.ts';
 import { dateTimeText } from '../core/clock.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asFields, asText } from '../core/values.ts';
@@ -22,6 +23,11 @@ function startOwnShift(call: Call): object {
 }
 
 paths({
-  'shiftmanagement/startShift': { ok: 'Success', right: '183', once: true, run: startOwnShift },
+  'shiftmanagement/startShift': {
+    ok: 'Success',
+    right: Privilege.startOwnShift,
+    once: true,
+    run: startOwnShift,
+  },
   'shiftmanagement/shiftdetails': { run: (c) => ({ shiftdata: shiftData(c.user) }) },
 });

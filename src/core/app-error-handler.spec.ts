@@ -1,6 +1,7 @@
-import { ErrorHandler } from '@angular/core';
+import { ErrorHandler, NgZone } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { LoaderService } from '../ui/loader/loader.service.ts';
+import { takeStrayRejections } from './app-error-handler.ts';
 
 describe('AppErrorHandler', () => {
   afterEach(() => vi.restoreAllMocks());
@@ -19,5 +20,12 @@ describe('AppErrorHandler', () => {
 
     expect(reported).toHaveBeenCalledTimes(times);
     expect(closed).toHaveBeenCalledTimes(times);
+  });
+
+  it('hears of a promise that rejects outside the zone', async () => {
+    const failure = new Error('broken');
+    const heard = new Promise((resolve) => takeStrayRejections(resolve));
+    TestBed.inject(NgZone).runOutsideAngular(() => setTimeout(() => void Promise.reject(failure)));
+    expect(await heard).toBe(failure);
   });
 });

@@ -26,3 +26,14 @@ export class AppErrorHandler implements ErrorHandler {
 function isHarmless(error: unknown): boolean {
   return !error || (error instanceof Error && error.message.includes('ResizeObserver loop'));
 }
+
+declare const Zone: Record<string, unknown> & { __symbol__(name: string): string };
+
+/**
+ * Promises that reject outside Angular's zone, as in timers and listeners that spare change detection.
+ * Zone.js raises no `unhandledrejection` event for them and would only print them.
+ */
+export function takeStrayRejections(handle: (reason: unknown) => void): void {
+  Zone[Zone.__symbol__('ignoreConsoleErrorUncaughtError')] = true;
+  Zone[Zone.__symbol__('unhandledPromiseRejectionHandler')] = handle;
+}

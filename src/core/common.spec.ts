@@ -166,6 +166,12 @@ describe('identifiers and small texts', () => {
     ]);
   });
 
+  it('goes on from the last key of an earlier start, whatever the clock says', () => {
+    vi.setSystemTime(2_000_000_000_000);
+    new StorageService().add('last-order-key', 2_000_003_600);
+    expect(Common.getNewGuestUnkId()).toBe('2000003601');
+  });
+
   it('begins a change code with the working time to the millisecond', () => {
     vi.setSystemTime(new Date(2024, 2, 6, 9, 4, 3, 7));
     terminal({

@@ -62,11 +62,17 @@ export class Common extends UserRights {
   };
 
   static readonly isEmptyValue = isEmpty;
-  static readonly getNewGuestUnkId = newOrderKey;
   static readonly create_UUID = randomUuid;
 
   static getValue<T, F>(value: T | null | undefined | '', fallback: F): T | F {
     return isEmpty(value) ? fallback : value;
+  }
+
+  /** Never one given before, also after a restart with the clock put back: it would overwrite a local order. */
+  static getNewGuestUnkId(): string {
+    const key = newOrderKey(storage.read('last-order-key'));
+    storage.add('last-order-key', Number(key));
+    return key;
   }
 
   static appPlatform(): PlatformType {
@@ -159,6 +165,20 @@ export class Common extends UserRights {
     return storage.read('userSetting') ?? {};
   }
 
+  /** The device itself is the terminal: in the whole company, or in the session's outlet. */
+  isPeripheralMode(): boolean {
+    const outletDecides = isOn(storage.read('outletWisePeripheralEnable'));
+    return (
+      isOn(storage.read('peripheralEnable')) ||
+      (outletDecides && isOn(this.getFromTerminalConfig('outlet_peripheral_enable')))
+    );
+  }
+
+  /** Where the user lands, and whether the user is held there. */
+  getMultiMode(): Partial<Session.MultiMode> {
+    return parseJson<Session.MultiMode>(this.getUserSetting().multimode) ?? {};
+  }
+
   getUserID(): Id | null {
     return this.getUserSetting().userunkid ?? null;
   }
@@ -171,6 +191,15 @@ export class Common extends UserRights {
     return this.getCompanysetting().companyid ?? '';
   }
 
+  /** This device is its own terminal, by the company's or by the outlet's setting. */
+  isOwnTerminal(): boolean {
+    const outletWise = isOn(storage.read('outletWisePeripheralEnable'));
+    return (
+      isOn(storage.read('peripheralEnable')) ||
+      (outletWise && isOn(this.getFromTerminalConfig('outlet_peripheral_enable')))
+    );
+  }
+
   isInventoryEnabled(): boolean {
     return isOn(this.getCompanysetting().inventoryEnable);
   }
@@ -181,6 +210,11 @@ export class Common extends UserRights {
 
   askOrderCancelReason(): boolean {
     return isOn(this.getOutletConfig('other')?.askreasoncancelorder);
+  }
+
+  /** False where the outlet shows its products' alternate names. */
+  showDefaultName(): boolean {
+    return (storage.read('orderConfig')?.showItemName || 'DEFAULT') === 'DEFAULT';
   }
 
   shownetamount(): boolean {

@@ -11,9 +11,9 @@ export function changeCode(milliseconds: number): number {
 
 let lastOrderKey = 0;
 
-/** The clock in seconds, moved on when that second has been given out already. */
-export function newOrderKey(): string {
-  lastOrderKey = Math.max(Math.floor(Date.now() / 1000), lastOrderKey + 1);
+/** The clock in seconds, moved on when that second has been given out already, now or up to `given`. */
+export function newOrderKey(given = 0): string {
+  lastOrderKey = Math.max(Math.floor(Date.now() / 1000), lastOrderKey + 1, given + 1);
   return String(lastOrderKey);
 }
 

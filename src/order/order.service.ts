@@ -4,12 +4,13 @@ import type { LedgerAccount } from '../core/records/master-data.ts';
 import type { Numeric } from '../core/records/values.ts';
 import { OrderApiService } from './api/order-api.service.ts';
 import { isLive } from './engine/line-facts.ts';
-import type { OrderRecord, PaymentLine } from './engine/order-record.ts';
+import { blankOrder, type OrderRecord, type PaymentLine } from './engine/order-record.ts';
 import { CancelReasons } from './roads/cancel-reasons.ts';
 import { DayCloseGate } from './roads/day-close-gate.ts';
 import { AFTER_HOURS } from './roads/day-close.rules.ts';
 import { FiscalStep } from './roads/fiscal-step.ts';
 import { FollowUps } from './roads/follow-ups.ts';
+import { AccountPostings } from './roads/hotel/account-postings.ts';
 import { HotelRequests } from './roads/hotel/hotel-requests.ts';
 import { RoomPosting } from './roads/hotel/room-posting.ts';
 import { ManagerGate } from './roads/manager-gate.ts';
@@ -30,6 +31,7 @@ export class OrderService {
   private readonly settleRoad = inject(SettleRoad);
   private readonly voidRoad = inject(VoidRoad);
   private readonly roomPosting = inject(RoomPosting);
+  private readonly accountPostings = inject(AccountPostings);
   private readonly hotelRequests = inject(HotelRequests);
   private readonly tenderChecks = inject(TenderChecks);
   private readonly dayCloseGate = inject(DayCloseGate);
@@ -90,6 +92,7 @@ export class OrderService {
   // The hotel
   readonly postChargesToRoom = this.roomPosting.postChargesToRoom.bind(this.roomPosting);
   readonly posting = this.roomPosting.posting.bind(this.roomPosting);
+  readonly postOrderInfo = this.accountPostings.postOrderInfo.bind(this.accountPostings);
   readonly POS2PMSMapping = this.hotelRequests.POS2PMSMapping.bind(this.hotelRequests);
 
   // Voiding
@@ -106,16 +109,7 @@ export class OrderService {
 
   /** With the charges that every order of the type gets. */
   emptyOrder(orderType: Numeric): OrderRecord {
-    const order: OrderRecord = {
-      guestdata: orderParams.initOrderParams(orderType),
-      orderdata: [],
-      discountdata: [],
-      extrachargedata: [],
-      paymentdata: [],
-      tipdata: [],
-      deleteguestdata: [],
-      roundoff: [],
-    };
+    const order = blankOrder(orderParams.initOrderParams(orderType));
     this.applyAutoExtracharge(order);
     return order;
   }

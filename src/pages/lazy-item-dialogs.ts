@@ -27,11 +27,11 @@ export class LazyItemDialogs implements ItemDialogs {
   }
 
   openItemWizard(params: ItemWizardParams): Promise<ItemWizardResult> {
-    return this.modalCtrl.openDefaultModal(wizard(), params);
+    return this.modalCtrl.openFittedModal(wizard(), params);
   }
 
   openItemGroup(params: ItemGroupParams): Promise<ProductTile> {
-    return this.modalCtrl.openDefaultModal(itemGroup(), params);
+    return this.modalCtrl.openFittedModal(itemGroup(), params);
   }
 
   openModifiers(params: ModifierDialogParams): Promise<ModifierDialogResult> {

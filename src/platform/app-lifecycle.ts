@@ -27,6 +27,11 @@ export class AppLifecycle {
     });
   }
 
+  /** Asks the browser not to evict the databases when the disk runs low. Plain http has no such request. */
+  async keepStorage(): Promise<void> {
+    if (isSecureContext) await navigator.storage.persist();
+  }
+
   /** Takes the splash screen and the status bar away; a browser has neither. */
   async takeOverScreen(): Promise<void> {
     if (!hasPhoneBridge()) return;

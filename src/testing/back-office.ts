@@ -1,12 +1,17 @@
-import { inject } from 'vitest';
+import { commands } from 'vitest/browser';
 
-declare module 'vitest' {
-  interface ProvidedContext {
-    backOffice: string;
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    backOfficeOfPage(): Promise<string>;
   }
 }
 
-export const backOfficeUrl = inject('backOffice');
+/** Known in hooks and tests, not yet while a file is being read. */
+export let backOfficeUrl = '';
+
+export async function findBackOffice(): Promise<void> {
+  backOfficeUrl = await commands.backOfficeOfPage();
+}
 
 /** A control path of the demo back office: `demo('requests')` reads, `demo('faults', {...})` posts. */
 export async function demo<T = unknown>(

@@ -1,9 +1,21 @@
 import { addIcons } from 'ionicons';
+import { takeStrayRejections } from '../core/app-error-handler.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { icons } from '../theme/icons.ts';
-import { backOfficeUrl } from './back-office.ts';
+import { backOfficeUrl, demo, findBackOffice } from './back-office.ts';
 
 addIcons(icons);
+
+// Zone.js takes each failed round of `expect.poll` for an unhandled rejection; the last one fails its test anyway.
+takeStrayRejections((reason) => {
+  const ofPolling = reason instanceof Error && /^AssertionError|expect\(/.test(String(reason));
+  if (!ofPolling) console.error(reason);
+});
+
+beforeAll(async () => {
+  await findBackOffice();
+  await demo('reset', {});
+});
 
 // Every test starts on a new desktop terminal that is pointed at the demo back office.
 beforeEach(() => {

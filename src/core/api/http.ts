@@ -1,3 +1,4 @@
+import { parseJson } from '../records/values.ts';
 import { NO_SESSION, RequestError } from './server-reply.ts';
 
 export interface HttpRequest {
@@ -34,6 +35,7 @@ export async function send(request: HttpRequest): Promise<HttpReply> {
     throw new RequestError(0, abort.signal.aborted ? 'The request timed out' : 'No connection to the server');
   } finally {
     clearTimeout(timer);
+    request.signal?.removeEventListener('abort', giveUp);
   }
 }
 
@@ -46,16 +48,8 @@ async function read(response: Response, type: HttpRequest['responseType']): Prom
   if (type === 'text' || text === NO_SESSION) return text;
   const body = parseJson(text);
   // The login page of a hotel's wireless network, for instance.
-  if (body === null) throw new RequestError(status, 'with an unreadable reply', text);
+  if (body === undefined) throw new RequestError(status, 'with an unreadable reply', text);
   return body;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
 
 /** A member of a body that may be anything. */

@@ -17,20 +17,22 @@ export class TokenInterceptor {
   ): Promise<HttpReply> {
     if (!isBackOffice(request.url)) return next(request);
 
-    const acid = `Bearer ${this.storage.getRaw('acid')}`;
+    const token = this.storage.getRaw('acid');
+    // An answer can take minutes. One about an earlier token must not end or take over the present session.
+    const stillCounts = () => this.storage.getRaw('acid') === token;
     try {
       const reply = await next({
         ...request,
-        headers: { ...request.headers, ...forgeryGuard(request), acid },
+        headers: { ...request.headers, ...forgeryGuard(request), acid: `Bearer ${token}` },
       });
+      if (!stillCounts()) return reply;
       const renewed = reply.headers.get('acid');
       if (isInvalidToken(reply.body)) this.eventListener.publish('user:sessionLogout');
       else if (renewed) this.storage.addRaw('acid', renewed);
       return reply;
     } catch (error) {
-      if (error instanceof RequestError && error.status === 400 && isInvalidToken(error.error)) {
-        this.eventListener.publish('user:sessionLogout');
-      }
+      const ended = error instanceof RequestError && error.status === 400 && isInvalidToken(error.error);
+      if (ended && stillCounts()) this.eventListener.publish('user:sessionLogout');
       throw error;
     }
   }

@@ -42,6 +42,9 @@ export class DatabaseService {
   private readonly orders = new LocalOrders(this.store);
   private readonly notifications = new HeldNotifications(this.store);
 
+  /** Configuration that a full disk refused; it serves until the application ends. */
+  private readonly unwritten = new Map<string, unknown>();
+
   /** Moves on with every write to the configuration, so that a copy in memory knows when it is old. */
   configurationRevision = 0;
 
@@ -153,14 +156,21 @@ export class DatabaseService {
   }
 
   async getConfiguration<Value>(key: string): Promise<Value | undefined> {
+    if (this.unwritten.has(key)) return structuredClone(this.unwritten.get(key)) as Value;
     return (await this.store.read<Value>('configuration', [key]))[0];
   }
 
   saveConfiguration(key: string, value: unknown): Promise<void> {
-    return this.configure(this.store.put('configuration', key, value));
+    this.unwritten.delete(key);
+    const written = this.store.put('configuration', key, value).catch((error: unknown) => {
+      this.unwritten.set(key, value);
+      throw error;
+    });
+    return this.configure(written);
   }
 
   truncateConfiguration(): Promise<void> {
+    this.unwritten.clear();
     return this.configure(this.store.clear('configuration'));
   }
 

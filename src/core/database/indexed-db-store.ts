@@ -18,21 +18,24 @@ export class IndexedDbStore implements LocalStore {
 
   async read<Value>(kind: KeyedKind, keys?: readonly string[]): Promise<Value[]> {
     const { store } = await this.begin(kind, 'readonly');
-    if (!keys) return (await store.getAll()) as Value[];
-    const values = await Promise.all([...new Set(keys)].sort().map((key) => store.get(key)));
-    return values.filter((value) => value !== undefined) as Value[];
+    const rows: unknown[] = await (keys
+      ? Promise.all([...new Set(keys)].sort().map((key) => store.get(key)))
+      : store.getAll());
+    return rows.filter((row) => row !== undefined).map(valueOf) as Value[];
   }
 
   async put(kind: KeyedKind, key: string, value: unknown): Promise<void> {
     const { store, done } = await this.begin(kind, 'readwrite');
-    await Promise.all([store.put(value, key), done]);
+    await Promise.all([store.put(rowOf(kind, value), key), done]);
   }
 
   async change<Value>(kind: KeyedKind, keys: readonly string[], decide: Decision<Value>): Promise<void> {
     const transaction = await this.begin(kind, 'readwrite');
     const { store, done } = transaction;
     const work = async () => {
-      const values = (await Promise.all(keys.map((key) => store.get(key)))) as (Value | undefined)[];
+      const values = (await Promise.all(keys.map((key) => store.get(key)))).map(valueOf) as (
+        Value | undefined
+      )[];
       const stored = new Map<string, Value>();
       values.forEach((value, i) => value === undefined || stored.set(keys[i], value));
       try {
@@ -44,6 +47,8 @@ export class IndexedDbStore implements LocalStore {
         transaction.abort();
         throw error;
       }
+      // Left to itself, the browser would first wait for the page to take each write's answer.
+      transaction.commit();
     };
     await Promise.all([work(), done]);
   }
@@ -81,6 +86,15 @@ export class IndexedDbStore implements LocalStore {
     }
     return connection;
   }
+}
+
+/** A large menu is written and read in half the time as one JSON text. Earlier versions stored the values themselves. */
+const rowOf = (kind: KeyedKind, value: unknown) =>
+  kind === 'configuration' ? { jsonText: JSON.stringify(value) } : value;
+
+function valueOf(row: unknown): unknown {
+  const text = (row as { jsonText?: string } | undefined)?.jsonText;
+  return text === undefined ? row : JSON.parse(text);
 }
 
 /** Opens a database at the version it has; only a missing object store raises it. */

@@ -1,4 +1,6 @@
 import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
+import { readUtc, utcDateTimeText } from '../dates/date-forms.ts';
+import { isReadable } from './readable-order.ts';
 import type { Decision, LocalStore } from './local-store.ts';
 
 export type PrintCounterKind = 'GUESTCHECK' | 'RECEIPT';
@@ -31,7 +33,7 @@ export class LocalOrders {
   }
 
   async read(keys?: readonly string[]): Promise<OrderRecord[]> {
-    const orders = await this.store.read<OrderRecord>('order', keys);
+    const orders = (await this.store.read('order', keys)).filter(isReadable);
     if (!keys)
       this.waitingKeys = new Set(orders.filter(isWaiting).map((order) => order.guestdata.guestunkid));
     return orders;
@@ -118,7 +120,10 @@ export class LocalOrders {
 
   private async change(keys: string[], decide: Decision<OrderRecord>): Promise<void> {
     let writes: (readonly [string, OrderRecord | undefined])[] = [];
-    await this.store.change<OrderRecord>('order', keys, (stored) => (writes = [...decide(stored)]));
+    await this.store.change<OrderRecord>('order', keys, (stored) => {
+      const readable = new Map([...stored].filter(([, row]) => isReadable(row)));
+      return (writes = [...decide(readable)]);
+    });
     for (const [key, order] of writes) {
       if (order && isWaiting(order)) this.waitingKeys?.add(key);
       else this.waitingKeys?.delete(key);
@@ -139,8 +144,8 @@ const snapshot = (order: OrderRecord) => JSON.parse(JSON.stringify(order)) as Or
 /** Marks the order as waiting. Its stamp rises with every write, also within a second or with a slow clock. */
 function changedHere(order: OrderRecord, stored: OrderRecord | undefined): OrderRecord {
   const time = Math.max(timeOf(order) || Date.now(), (stored && timeOf(stored) + 1000) || 0);
-  const updated_at = new Date(time).toISOString().slice(0, 19).replace('T', ' ');
+  const updated_at = utcDateTimeText(new Date(time));
   return { ...order, guestdata: { ...order.guestdata, updated_at }, unsynced: true };
 }
 
-const timeOf = ({ guestdata }: OrderRecord) => Date.parse(`${guestdata.updated_at}Z`.replace(' ', 'T'));
+const timeOf = ({ guestdata }: OrderRecord) => readUtc(guestdata.updated_at).getTime();

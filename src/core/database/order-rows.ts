@@ -72,6 +72,7 @@ export function orderListRow(order: OrderRecord, shown: { time: string; userName
     order_timestamp: header.guestunkid,
     order_type: TYPE_LABELS[header.ordertype] ?? '',
     order_type_code: header.type,
+    outletunkid: header.outletunkid,
     pax: header.pax,
     receipt_no: header.receiptno,
     remark: header.remark ?? header.remarks,

@@ -29,6 +29,9 @@ export const dateTimeText = (date: Date): string => `${dateText(date)} ${timeTex
 
 export const utcDateTimeText = (date: Date): string => date.toISOString().slice(0, 19).replace('T', ' ');
 
+/** Reads the fixed form as UTC; an invalid date when the text is none. */
+export const readUtc = (text: string | null | undefined): Date => new Date(`${text?.replace(' ', 'T')}Z`);
+
 /** Sunday 1, Monday 2, Tuesday 4 ... Saturday 64. */
 export const dayBit = (date: Date): number => 1 << date.getDay();
 

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { onTestFinished } from 'vitest';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -76,6 +77,8 @@ describe('DeviceService', () => {
     ['http', undefined, 'error', []],
   ])('an error as %s with mode %s gives %s', async (kind, mode, outcome, alerts) => {
     const alert = vi.spyOn(TestBed.inject(AlertService), 'showAlertMessage').mockResolvedValue(true);
+    const warned = vi.spyOn(console, 'warn').mockReturnValue();
+    onTestFinished(() => warned.mockRestore());
     await demo('faults', { path: 'appdevice/getdeviceinfo', kind });
     expect(await device.registerDevice('app_init', mode)).toBe(outcome);
     expect(alert.mock.calls).toEqual(alerts);
@@ -109,6 +112,26 @@ describe('DeviceService', () => {
     takeNumber();
     await registration;
     expect(device.getConfig()).toMatchObject({ device_prefix: 'NEW', next_counter: 2 });
+  });
+
+  it.each([
+    ['keeps its unreported numbers', { device_prefix: 'NEW', last_update: '2999-01-01 00:00:00' }, 3, 1],
+    ['starts anew where it has been forgotten', { device_UUID: 'another' }, 1, 0],
+  ])('after a logout with a refused report, the device %s', async (_, set, next, pending) => {
+    takeNumber();
+    takeNumber();
+    const session = { acid: storage.getRaw('acid')!, company: storage.read('companySetting')! };
+    storage.empty('logout');
+    storage.addRaw('acid', session.acid);
+    storage.add('companySetting', session.company);
+    const before = device.getConfig();
+    await demo('table/device', { set });
+    await demo('faults', { path: 'appdevice/updatecounter', kind: 'reply' });
+
+    await device.registerDevice('app_init');
+
+    await expect.poll(() => device.getConfig()).not.toBe(before);
+    expect([counter(), storage.read('orderNumberUpdated')]).toEqual([next, pending]);
   });
 
   it('sends a push id once, and its removal always', async () => {

@@ -6,9 +6,11 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ApiService } from '../api/api.service.ts';
 import { tunnel, type TunnelBody } from '../api/request-body.ts';
 import { isSuccess, type ServerReply } from '../api/server-reply.ts';
+import { Common } from '../common.ts';
 import { EventBus } from '../event-bus.ts';
 import type { DeviceRecord } from '../records/session-records.ts';
 import { StorageService } from '../records/storage.service.ts';
+import { sameId } from '../records/values.ts';
 import { describeDesktop, describePhone, describeWeb, type DeviceDescription } from './device-description.ts';
 import { InstallationService } from './installation.service.ts';
 
@@ -36,6 +38,7 @@ export class DeviceService {
   private readonly loader = inject(LoaderService);
   private readonly deviceInfo = inject(DeviceInfo);
   private readonly installationService = inject(InstallationService);
+  private readonly common = new Common();
 
   async getDeviceInfo(): Promise<DeviceDescription> {
     if (AppPlatform.isDesktop) {
@@ -68,9 +71,7 @@ export class DeviceService {
       if (this.counterIsPending) {
         if (mode === false) return 'syncSeq';
         if (mode === undefined) {
-          this.syncOrderSequence().catch((error: unknown) =>
-            console.warn('The counter was not reported', error),
-          );
+          this.catchUp(src).catch((error: unknown) => console.warn('The counter was not reported', error));
           return undefined;
         }
         if ((await this.reportCounter()).status !== 'success') return 'error';
@@ -123,6 +124,11 @@ export class DeviceService {
     return Number(this.getConfig()?.next_counter);
   }
 
+  /** A back office that no longer knows the device refuses its report; the registration then tells. */
+  private async catchUp(src: string): Promise<void> {
+    if ((await this.syncOrderSequence()).status !== 'success') await this.register(src);
+  }
+
   private async register(src: string): Promise<RegistrationOutcome> {
     if (!this.counterIsPending) this.storage.add('orderNumberUpdated', 0);
     const counterBefore = this.nextCounter;
@@ -145,10 +151,14 @@ export class DeviceService {
     return String(this.getConfig()?.isactive) === '0' ? 'unregistered' : 'registered';
   }
 
-  /** The reply can't know of numbers taken while it was on its way, and they must not be given out twice. */
+  /** The reply can't know of numbers unreported or taken on its way, and they must not be given out twice. */
   private adopt(record: DeviceRecord, numberedMeanwhile: boolean): void {
-    if (Number(record.is_new) !== 1 && this.varifyDevice(record)) return;
-    const keepCounter = numberedMeanwhile && this.nextCounter > Number(record.next_counter);
+    const isKnown =
+      Number(record.is_new) !== 1 && sameId(record.appdeviceunkid, this.getConfig()?.appdeviceunkid);
+    if (isKnown && this.varifyDevice(record)) return;
+    if (!isKnown) this.storage.add('orderNumberUpdated', 0);
+    const unreported = isKnown && (numberedMeanwhile || this.counterIsPending);
+    const keepCounter = unreported && this.nextCounter > Number(record.next_counter);
     this.storage.add('appSetting', keepCounter ? { ...record, next_counter: this.nextCounter } : record);
   }
 
@@ -180,11 +190,6 @@ export class DeviceService {
   }
 
   private path(action: string): string {
-    const isOne = (flag: unknown) => Number(flag) === 1;
-    const peripheralMode =
-      isOne(this.storage.read('peripheralEnable')) ||
-      (isOne(this.storage.read('outletWisePeripheralEnable')) &&
-        isOne(this.storage.read('selectedTerminal')?.outlet_peripheral_enable));
-    return `${peripheralMode ? 'terminalapp' : 'appdevice'}/${action}`;
+    return `${this.common.isPeripheralMode() ? 'terminalapp' : 'appdevice'}/${action}`;
   }
 }

@@ -6,6 +6,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { DialogHost, type OpenDialog } from '../../ui/modal/dialog-host.ts';
 import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
 import { Common } from '../common.ts';
+import { readDate } from '../dates/date-forms.ts';
 import { DateTimeUtil } from '../dates/date-time-util.ts';
 import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
@@ -98,7 +99,7 @@ export class CentralizeOrderService {
   }
 
   private askOnlineUnlessSnoozed(): void {
-    const snoozed = new Date(this.snoozeEnd.replace(' ', 'T')).getTime() >= Date.now();
+    const snoozed = readDate(this.snoozeEnd).getTime() >= Date.now();
     if (!snoozed) void this.askOnline();
   }
 

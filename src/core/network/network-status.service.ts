@@ -159,9 +159,9 @@ export class NetworkStatusService {
     await this.networkMonitor.watch((connected) => this.onLinkChange(connected), signal);
     const connected = await this.networkMonitor.isConnected();
     // A ping knows better than the network card, but the link may have changed since, while nobody watched.
-    if (this.pinged) return connected === this.online ? undefined : this.pingServer();
-    this.setState(connected ? NetworkState.Online : NetworkState.Offline);
-    this.updateNoInternetAccess(!this.isInternetConnected());
+    // And only a ping ends "offline": what was saved meanwhile goes up with that change.
+    if (connected !== this.online && (connected || this.pinged)) return this.pingServer();
+    if (!this.pinged) this.setState(connected ? NetworkState.Online : NetworkState.Offline);
   }
 
   private onLinkChange(connected: boolean): void {

@@ -3,9 +3,11 @@ import { page } from 'vitest/browser';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { allClosed, pause } from '../../ui/kit.fixture.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
+import { OrderSyncService } from '../sync/order-sync.service.ts';
 import { text, type TextKey } from '../texts/text.ts';
 import { CentralizeOrderService } from './centralize-order.service.ts';
 import { NetworkState, NetworkStatusService } from './network-status.service.ts';
@@ -33,6 +35,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   internet.stop();
+  vi.restoreAllMocks();
   TestBed.inject(ModalService).dismissAllOpenModel();
   await demo('reset', {});
 });
@@ -65,10 +68,20 @@ describe('NetworkStatusService', () => {
   it('believes a failed ping rather than the network card', async () => {
     await losePings();
     await internet.pingServer();
-    Object.assign(internet.timing, { firstLook: 0 });
+    Object.assign(internet.timing, { firstLook: 0, firstPing: 60_000 });
     internet.start();
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await expect.poll(pings).toHaveLength(6);
     expect(internet.online).toBe(false);
+  });
+
+  it('synchronises when a start that was offline finds the network before its first ping', async () => {
+    await signIn();
+    internet.updateNoInternetAccess(true);
+    const synchronised = vi.fn();
+    TestBed.inject(EventBus).subscribe('app:callFromSyncService', synchronised);
+    Object.assign(internet.timing, { firstPing: 50, firstLook: 0 });
+    internet.start();
+    await expect.poll(() => synchronised.mock.calls.length, { timeout: 10_000 }).toBe(1);
   });
 
   it('on the web says that the network is gone, and finds its way back', async () => {
@@ -76,7 +89,8 @@ describe('NetworkStatusService', () => {
     const told = vi.spyOn(TestBed.inject(AlertService), 'showNoInternetMessage').mockReturnValue();
     Object.assign(internet.timing, { firstPing: 0, firstLook: 0, pingEvery: 10 });
     internet.start();
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await expect.poll(() => internet.getCurrentNetworkStatus()).toBe(NetworkState.Online);
+    await pause(50);
     expect(await pings()).toEqual([]);
 
     dispatchEvent(new Event('offline'));
@@ -93,6 +107,7 @@ describe('NetworkStatusService', () => {
   ])('a reconnection %s', async (_, block, failures, expected) => {
     await signIn();
     storage.add('block', block);
+    if (failures) vi.spyOn(console, 'warn').mockReturnValue();
     if (failures) await demo('faults', { path: '*', kind: 'http', times: failures });
     const heard: string[] = [];
     TestBed.inject(EventBus).subscribe('app:callFromSyncService', ({ action }) =>
@@ -102,8 +117,9 @@ describe('NetworkStatusService', () => {
 
     internet.onNetworkConnect();
 
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(TestBed.inject(OrderSyncService).getSyncingStatus()).toBe(!block);
     await expect.poll(() => heard).toEqual(expected);
+    expect(TestBed.inject(OrderSyncService).getSyncingStatus()).toBe(false);
   });
 });
 
@@ -147,8 +163,7 @@ describe('central order numbers', () => {
     await expect.poll(minutesLeft).toBeCloseTo(15, 0);
 
     for (const kind of ['offline', 'online', 'auto', 'init'] as const) numbering.askConfirmation(kind);
-    await new Promise((resolve) => setTimeout(resolve, 200));
-    expect(question()).toBeUndefined();
+    await allClosed();
 
     storage.add('centralize-order-snooze-time', '2020-01-01 00:00:00');
     numbering.askConfirmation('auto');

@@ -1,5 +1,5 @@
 import { Pipe, type PipeTransform } from '@angular/core';
-import { asSeenIn } from '../dates/date-forms.ts';
+import { asSeenIn, readUtc } from '../dates/date-forms.ts';
 import { DateTimeUtil, type DateValue } from '../dates/date-time-util.ts';
 import { StorageService } from '../records/storage.service.ts';
 
@@ -30,7 +30,7 @@ export class AppDateTimePipe implements PipeTransform {
 @Pipe({ name: 'appUtcDateTime' })
 export class AppUtcDateTimePipe implements PipeTransform {
   transform(value: string | null | undefined): string {
-    const instant = new Date(`${value?.replace(' ', 'T')}Z`);
+    const instant = readUtc(value);
     if (isNaN(instant.getTime())) return '';
     return DateTimeUtil.formatedDateTime(asSeenIn(storage.getRaw('js-timezone'), instant));
   }

@@ -1,6 +1,7 @@
 import { Injectable, isDevMode } from '@angular/core';
 import type { ProductModifiers } from './menu-records.ts';
 import { isPacked, pack, unpack } from './packed-rules.ts';
+import { recordTexts } from './record-texts.ts';
 import type { RecordKey, StoredRecords } from './stored-records.ts';
 
 /** What belongs to the device rather than to a session. */
@@ -12,6 +13,7 @@ const KEPT_KEYS = new Set([
   'userSetting',
   'companySetting',
   'appSetting',
+  'orderNumberUpdated',
   'token',
   'swipeToken',
   'islogin',
@@ -23,6 +25,7 @@ const KEPT_KEYS = new Set([
   'synced-utc',
   'get-system-info',
   'offline-audit-trail',
+  'last-order-key',
   'reversed-payments',
   'unsavedDirtyOrders',
   'setAsideOrders',
@@ -55,12 +58,12 @@ export class StorageService {
 
   /** Stores a text as it is, not as JSON. */
   addRaw(key: RecordKey, text: string): void {
-    localStorage.setItem(key, text);
+    recordTexts.set(key, text);
     parsed.delete(key);
   }
 
   getRaw(key: RecordKey): string | null {
-    return localStorage.getItem(key);
+    return recordTexts.get(key);
   }
 
   /** A copy of the value that the caller may change; the empty text when there is none. */
@@ -98,15 +101,20 @@ export class StorageService {
   }
 
   remove(key: RecordKey): void {
-    localStorage.removeItem(key);
+    recordTexts.remove(key);
     parsed.delete(key);
+  }
+
+  /** Await this before a step that must not outlive what has been stored so far. Never rejects. */
+  flush(): Promise<void> {
+    return recordTexts.flush();
   }
 
   /** Forgets the session. After a logout the terminal stays chosen for the next user. */
   empty(mode?: 'logout'): void {
-    for (const key of Object.keys(localStorage)) {
+    for (const key of recordTexts.keys()) {
       const kept = KEPT_KEYS.has(key) || (mode === 'logout' && key === 'selectedTerminal');
-      if (!kept) localStorage.removeItem(key);
+      if (!kept) recordTexts.remove(key);
     }
     parsed.clear();
   }

@@ -58,7 +58,8 @@ export interface StoredRecords extends Record<LabelMapKey, Record<string, string
   /** Milliseconds since 1970. */
   'last-synced': number;
   'offline-audit-trail': { cancelOrder: { description: string; operation: string; datetime: string }[] };
-  /** The refunds and hotel voids that have been carried out. */
+  'last-order-key': number;
+  /** The refunds and hotel postings that have been carried out. */
   'reversed-payments': string[];
 
   // Signing in

@@ -15,6 +15,7 @@ import { DateFormatService } from '../dates/date-format.service.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { FiscalPrinterService } from './fiscal-printer.service.ts';
+import { PendingPostings } from './pending-postings.ts';
 import { runWorker } from './run-worker.ts';
 import type { SyncStart, WorkerMessage } from './sync-messages.ts';
 
@@ -45,6 +46,7 @@ export class OrderExchangeService {
   private readonly API = inject(ApiService);
   private readonly databaseService = inject(DatabaseService);
   private readonly fiscalPrinterService = inject(FiscalPrinterService);
+  private readonly pendingPostings = inject(PendingPostings);
   private readonly common = new Common();
   private readonly formatDate = new DateFormatService();
 
@@ -56,6 +58,8 @@ export class OrderExchangeService {
       notifications: await this.databaseService.getAllNotification(),
       changed: false,
     };
+    const unposted = orders.filter((order) => order.hotelPending);
+    if (unposted.length) await this.pendingPostings.send(unposted);
     const start = this.startMessage(orders.filter((order) => !isCorrupted(order)));
     const reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
     await runWorker(start, (message) => this.apply(run, message), signal);

@@ -157,7 +157,7 @@ describe('waiting orders', () => {
     await takeOffline(130);
     await fault('order/saveall', 'delay', { skip: 5, ms: 60_000 });
     const outcome = sync();
-    await expect.poll(waiting).toBe(30);
+    await expect.poll(waiting, { timeout: 40_000, interval: 50 }).toBe(30);
     service.setSyncingStatus(false);
     expect([await outcome, await waiting()]).toEqual(['error', 30]);
     expect([await sync(), await waiting(), (await onServer()).length]).toEqual(['completed', 0, 130]);

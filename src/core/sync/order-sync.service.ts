@@ -6,6 +6,7 @@ import { ApiService } from '../api/api.service.ts';
 import { Common } from '../common.ts';
 import { DatabaseService } from '../database/database.service.ts';
 import { isWaiting } from '../database/local-orders.ts';
+import { readUtc } from '../dates/date-forms.ts';
 import { DateTimeUtil } from '../dates/date-time-util.ts';
 import { DeviceService } from '../device/device.service.ts';
 import { EventBus } from '../event-bus.ts';
@@ -68,7 +69,7 @@ export class OrderSyncService {
       .countWaitingOrders()
       .catch((error) => this.failed(error, 0));
     const synced = this.storage.read('synced-utc');
-    const time = synced ? new Date(`${synced.replace(' ', 'T')}Z`) : new Date();
+    const time = synced ? readUtc(synced) : new Date();
     return { orderCount, syncedTime: DateTimeUtil.formatedDateTime(time) };
   }
 

@@ -4,6 +4,8 @@ import { type CloudEntry, isLater, planSync, type SyncOrder, type SyncPlan } fro
 export const BATCH_SIZE = 20;
 /** Keeps each answer, and each write on the UI thread, small. */
 const FETCH_SIZE = 100;
+/** Reading back slows the pushes down, so it waits for them; but a long run must keep what it has achieved. */
+const READ_BACK_AFTER_MS = 5000;
 const TIMEOUT_MS = 130_000;
 
 interface SyncReply {
@@ -41,7 +43,11 @@ export class OrderSyncWorker {
     const plan = planSync(local, new Set(this.start.waitingOrders), cloud);
 
     const obsolete = await this.sortLeftOver(plan);
-    const { accepted, refused } = await this.push(plan);
+    const { accepted, refused } = await this.push(plan).catch(async (error: unknown) => {
+      // What went up before the failure needn't go again.
+      await this.pullUpdates(plan, 1).catch(() => undefined);
+      throw error;
+    });
     // Updates first: an order that got a new key frees its old one for the order that owns it.
     await this.pullUpdates(plan, 1);
     for await (const orders of this.fetchOrders(
@@ -79,6 +85,7 @@ export class OrderSyncWorker {
   private async push(plan: SyncPlan): Promise<{ accepted: SyncOrder[]; refused: string[] }> {
     const accepted: SyncOrder[] = [];
     const refused: string[] = [];
+    const isLongRun = new Promise((resolve) => setTimeout(resolve, READ_BACK_AFTER_MS));
     for (const [index, batch] of chunks([...plan.newOrders, ...plan.pushUpdates], BATCH_SIZE).entries()) {
       const reply = await this.post(this.start.syncOrderUrl, this.batchBody(plan, batch, index));
       if (!reply.statusCode || !reply.saved_orders?.length) throw new Error(JSON.stringify(reply));
@@ -92,9 +99,8 @@ export class OrderSyncWorker {
           accepted.push(order);
         } else refused.push(key);
       }
-      // Read back beside the next batches, so that a long run that breaks off keeps what it has achieved.
       // A failure surfaces with the last call, after everything has gone up.
-      this.pullUpdates(plan, FETCH_SIZE).catch(() => undefined);
+      isLongRun.then(() => this.pullUpdates(plan, FETCH_SIZE)).catch(() => undefined);
     }
     return { accepted, refused };
   }

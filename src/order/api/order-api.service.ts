@@ -8,7 +8,7 @@ import type { VoidedOrderNotice } from '../../core/guest-message.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import type { Numeric } from '../../core/records/values.ts';
 import { OrderDataFilter } from '../engine/order-data-filter.ts';
-import type { ContactlessData, OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { ABSORBED, type ContactlessData, type OrderRecord, type VoidKind } from '../engine/order-record.ts';
 import { readOrder } from '../engine/read-order.ts';
 
 /** Orders by their client key. */
@@ -25,9 +25,6 @@ export interface VoidReply {
   notification_data?: (Omit<VoidedOrderNotice, 'orderdata'> & { foliounkid: Numeric })[];
   contactless?: ContactlessData[];
 }
-
-/** The header's `updated` of an order that a split or merge has used up. */
-export const ABSORBED = -1;
 
 /** The back office's paths for whole orders. Shows nothing and logs nothing; several ids are joined by ",". */
 @Injectable({ providedIn: 'root' })

@@ -22,11 +22,11 @@ export class TransactionLockService {
   private readonly zqAlert = inject(AlertService);
   private readonly common = new Common();
 
-  /** Resolves when the orders are free or the user takes them over; else rejects without a value. */
+  /** Resolves when the orders are free or the user takes them over; else rejects without a value, or as the request did. */
   async canContinueNetLock(foliounkid: string): Promise<true> {
-    const reply = await this.orderApiService.checkIsGuestLock(foliounkid).catch(() => undefined);
-    if (reply?.status === 'Error') void this.zqAlert.showAlertMessage('Error', 'Something went wrong');
-    if (reply?.status !== 'Success') throw undefined;
+    const reply = await this.orderApiService.checkIsGuestLock(foliounkid);
+    if (reply.status === 'Error') void this.zqAlert.showAlertMessage('Error', 'Something went wrong');
+    if (reply.status !== 'Success') throw undefined;
     if (reply.data?.islock === 'true' && !(await this.takeOver())) throw undefined;
     return true;
   }

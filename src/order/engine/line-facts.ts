@@ -15,6 +15,14 @@ export function isVoided(part: MaybeVoided): boolean {
   return kind === VoidKind.voidItem || kind === VoidKind.wastageItem;
 }
 
+export const POSITION_PREFIX = 'ITMNO_';
+export const FIRST_POSITION = 1001;
+
+/** The `itemorderid` or `moditemorderid` at that index of a list numbered from the start. */
+export function positionId(index: number): string {
+  return POSITION_PREFIX + (FIRST_POSITION + index);
+}
+
 export function divisorOf(line: { devideBy?: Flag }): number {
   return num(line.devideBy) || 1;
 }

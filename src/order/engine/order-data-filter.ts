@@ -243,13 +243,15 @@ export class OrderDataFilter {
   }
 
   static filterOrderItems(lines: List<OrderItemLine>): SentItem[] {
-    return (lines ?? []).map((line) => ({
-      ...pick(line, ITEM),
-      tax: OrderDataFilter.filterTaxes(line.tax),
-      discount: OrderDataFilter.filterItemDiscounts(line.discount),
-      modifier: OrderDataFilter.filterItemModifiers(line.modifier),
-      ...pick(line, ITEM_STOCK),
-    }));
+    return (lines ?? []).map((line) => {
+      const parts = {
+        tax: OrderDataFilter.filterTaxes(line.tax),
+        discount: OrderDataFilter.filterItemDiscounts(line.discount),
+        modifier: OrderDataFilter.filterItemModifiers(line.modifier),
+      };
+      // No second copy: a synchronisation brings thousands of lines through here at once.
+      return Object.assign(pick(line, ITEM), parts, pick(line, ITEM_STOCK));
+    });
   }
 
   static filterItemModifiers(modifiers: List<ModifierLine>): SentModifier[] {

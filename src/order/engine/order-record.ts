@@ -66,6 +66,8 @@ export interface OrderRecord {
   menuitemstockisactive?: boolean | Flag;
   /** On the device only: changed since the back office last confirmed it. Set by the local database. */
   unsynced?: boolean;
+  /** On the device only: saved offline with payments that the hotel system has yet to hear of. */
+  hotelPending?: boolean;
   /** In memory only: a payment was voided, which the fiscal step must know. */
   isVoidRequest?: boolean;
   /** In memory only: an external hotel posting method is configured. */
@@ -76,6 +78,23 @@ export interface OrderRecord {
   neworderdata?: OrderItemLine[];
   oldorderdata?: OrderItemLine[];
 }
+
+/** An order with nothing on it. */
+export function blankOrder(guestdata: OrderHeader): OrderRecord {
+  return {
+    guestdata,
+    orderdata: [],
+    discountdata: [],
+    extrachargedata: [],
+    paymentdata: [],
+    tipdata: [],
+    deleteguestdata: [],
+    roundoff: [],
+  };
+}
+
+/** The header's `updated` of an order that a split or merge has used up. */
+export const ABSORBED = -1;
 
 export interface OrderHeader {
   /** The back office's key; missing until the first save. */

@@ -14,16 +14,15 @@ import {
   Random,
   randomPlan,
   randomShop,
+  seedOf,
   soldLines,
-  type OrderPlan,
+  UNTIMED,
 } from './testing/random-order.fixture.ts';
 import { referenceRules } from './testing/reference-rules.fixture.ts';
 
-const ORDERS = process.env['CI'] ? 100_000 : 5000;
+const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 5000);
 const ORDERS_PER_SHOP = 50;
-/** Expected about once in a million orders. */
-const MOST_BEYOND_PRECISION = 3;
-const seed = Number(process.env['SEED'] ?? Math.floor(Math.random() * 2 ** 31));
+const seed = seedOf(process.env['SEED']);
 
 function taxTexts(order: OrderRecord): string[] {
   return soldLines(order).flatMap((line) => line.tax.map((tax) => `${tax.taxTotal} on ${tax.taxableAmount}`));
@@ -58,26 +57,9 @@ function checkRecalculation(order: OrderRecord, totals: OrderTotals, master: Ord
   deepStrictEqual(amountsOf(order), before);
 }
 
-/**
- * The engine's one limit: a quotient (the net of an inclusive price, the share of a weighed or split line)
- * that misses a tie only in its fifteenth digit is taken for the tie.
- */
-function isBeyondPrecision(plan: OrderPlan, oracle: (plan: OrderPlan) => unknown): boolean {
-  const size = plan.items.reduce((sum, { source, quantity, modifiers }) => {
-    const extras = modifiers.reduce((price, one) => price + num(one.source.price) * one.quantity, 0);
-    return sum + (num(source.price) + extras) * quantity;
-  }, 0);
-  let nearMiss = false;
-  Fraction.watchRounding = (distance) => (nearMiss ||= distance > 0 && distance < size * 1e-14);
-  oracle(plan);
-  Fraction.watchRounding = undefined;
-  return nearMiss;
-}
-
-it(`${ORDERS} random orders are exact, add up and survive a recalculation`, { timeout: 180_000 }, () => {
+it(`${ORDERS} random orders are exact, add up and survive a recalculation`, UNTIMED, () => {
   console.log(`Random orders: replay with SEED=${seed}`);
   const random = new Random(seed);
-  let beyondPrecision = 0;
   for (let count = 0; count < ORDERS;) {
     const { master, catalog } = randomShop(random);
     const oracle = referenceRules(Fraction.of, master);
@@ -90,8 +72,9 @@ it(`${ORDERS} random orders are exact, add up and survive a recalculation`, { ti
         checkPartsAddUp(order, totals);
         checkRecalculation(order, totals, master);
       } catch (cause) {
-        if (isBeyondPrecision(plan, oracle) && ++beyondPrecision <= MOST_BEYOND_PRECISION) continue;
-        throw new Error(`Order ${count} of CI=1 SEED=${seed}: ${JSON.stringify(plan)}`, { cause });
+        throw new Error(`Order ${count} of RANDOM_ORDERS=${ORDERS} SEED=${seed}: ${JSON.stringify(plan)}`, {
+          cause,
+        });
       }
     }
   }
@@ -118,7 +101,7 @@ describe('rounding', () => {
     );
   });
 
-  it('agrees with exact arithmetic on percentages of amounts up to a billion', () => {
+  it('agrees with exact arithmetic on percentages of amounts up to a billion', UNTIMED, () => {
     const amounts = fc.integer({ min: -1e13, max: 1e13 }).map((count) => count / 1e4);
     const rate = fc.integer({ min: 0, max: 800 }).map((eighths) => eighths / 8);
     const agrees = fc.property(amounts, rate, (amount, percent) => {

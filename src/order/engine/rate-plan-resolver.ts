@@ -8,7 +8,8 @@ import { currentMinute, dayNumber, minuteOfDay, weekdayBit } from './working-tim
 
 export type RatePlanRule = NonNullable<RatePlanRules['dinein']>[number];
 
-const BASE_PRICES = '0';
+/** The rate plan that stands for the products' own prices. */
+export const BASE_PRICES = '0';
 
 /** Which prices apply to an order now: the user's choice for the session, else the outlet's rules. */
 export class RatePlanResolver {

@@ -4,20 +4,20 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { isEmpty, isOn, sameId } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { CurrentOrder } from './current-order.ts';
+import { BASE_PRICES } from '../engine/rate-plan-resolver.ts';
+import { CurrentOrder, FREE_OF_CHARGE } from './current-order.ts';
 import { ItemDialogs, type ItemWizardAnswers } from './item-dialogs.ts';
 import { ItemOrderRules, type ItemRuleResult, needsWizard } from './item-order-rules.ts';
 import type { ProductTile, WorkingItem } from './item-records.ts';
 import { LineEntry } from './line-entry.ts';
 import { isSoldOut } from './line.rules.ts';
 import { MenuSide } from './menu-side.ts';
-import { BASE_PRICES, MenuStore } from './menu-store.ts';
+import { MenuStore } from './menu-store.ts';
 import { ModifierLines } from './modifier-lines.ts';
 import { ProductAvailability } from './product-availability.ts';
 
 const SUB_GROUP_INACTIVE = 'The active time of subgroup is over,Are you sure you want to order?';
 const ITEM_INACTIVE = 'The Active Time of this Item is Over, Are You sure You Want to Order ?';
-const FREE_OF_CHARGE = { price: '0.0000', taxgroupunkid: null, menupriceunkid: BASE_PRICES };
 
 /**
  * The checks and questions between a tap and a line. Each step hands on to the next or ends the chain.
@@ -41,7 +41,7 @@ export class AddItemChain {
     if (tile.type !== 'PRODUCT' || tile.orderAllQty) return;
     const item = this.setItemAsPerRatePlan(tile);
     if (this.current.isFreeOfCharge && this.current.ratePlan === BASE_PRICES)
-      Object.assign(item, FREE_OF_CHARGE);
+      Object.assign(item, FREE_OF_CHARGE, { menupriceunkid: BASE_PRICES });
     return this.checkForSubgroup(item, this.rulesFor(item));
   }
 
@@ -90,9 +90,11 @@ export class AddItemChain {
 
   private async openItemGroupModal(itemGroup: WorkingItem): Promise<void> {
     const members = Object.values(itemGroup.products ?? {}).filter((member) => !this.current.hides(member));
-    const data: ProductTile[] = members
-      .filter(this.availability.offeredNow())
-      .map((member) => ({ ...member }));
+    const { ratePlan } = this.current;
+    const data: ProductTile[] = members.filter(this.availability.offeredNow()).map((member) => ({
+      ...member,
+      display_price: this.store.rateOf(ratePlan, member.productunkid)?.price ?? member.price,
+    }));
     if (data.length === 0) return this.tellGroupIsEmpty();
     for (const member of data) this.availability.refresh(member);
 

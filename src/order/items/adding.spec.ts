@@ -111,6 +111,8 @@ describe('adding items', () => {
       .mockImplementationOnce(({ data }) => Promise.resolve(data[2]));
     await screen.tap('GROUP3', 2);
     expect(screen.lines).toMatchObject([{ product_name: 'Margherita, large', price: 13, quantity: 1 }]);
+    const [{ data }] = screen.dialogs.openItemGroup.mock.calls[0];
+    expect(data.map((member) => Number(member.display_price))).toEqual([8, 10, 13]);
   });
 
   it('takes forced modifiers from their dialog, at a typed price where that is open', async () => {

@@ -8,6 +8,9 @@ import { RatePlanResolver } from '../engine/rate-plan-resolver.ts';
 import { storedMaster } from '../stored-master.ts';
 import type { ProductTile } from './item-records.ts';
 
+/** What a product or modifier gets where `isFreeOfCharge` holds and no rate plan prices it. */
+export const FREE_OF_CHARGE = { price: '0.0000', display_price: '0.0000', taxgroupunkid: null };
+
 /** The order on the screen, and what follows from its type and table. */
 @Injectable({ providedIn: 'root' })
 export class CurrentOrder {

@@ -54,10 +54,9 @@ export interface ModifierDialogResult {
  * a promise rejects without a reason when its dialog is dismissed.
  */
 export abstract class ItemDialogs {
-  /** Asks for name, course, seat, price and quantity, as far as `checkPoint` names them. Default size. */
+  /** Asks for name, course, seat, price and quantity, as far as `checkPoint` names them. */
   abstract openItemWizard(params: ItemWizardParams): Promise<ItemWizardResult>;
-  /** Resolves with the tapped member. Default size. */
+  /** Resolves with the tapped member. */
   abstract openItemGroup(params: ItemGroupParams): Promise<ProductTile>;
-  /** Large size. */
   abstract openModifiers(params: ModifierDialogParams): Promise<ModifierDialogResult>;
 }

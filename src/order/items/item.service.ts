@@ -82,8 +82,17 @@ export class ItemService {
       throw undefined;
     }
     this.menuSide.build();
-    const { screen, allProducts, itemSubGroupMenuProducts } = this;
-    return { menu: this.store.menu, screen, allProducts, itemSubGroupMenuProducts };
+    const { menuSide } = this;
+    return {
+      menu: this.store.menu,
+      screen: this.screen,
+      get allProducts() {
+        return menuSide.allProducts;
+      },
+      get itemSubGroupMenuProducts() {
+        return menuSide.searchList.entries;
+      },
+    };
   }
 
   /** Takes up a rate matrix that has been stored since the last load. */

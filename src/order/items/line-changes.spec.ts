@@ -96,6 +96,28 @@ describe('changing lines', () => {
     ]);
   });
 
+  it('asks for kind and reason again after an offline save', async () => {
+    const screen = await savedFive();
+    await Promise.all([screen.act('remove'), giveReason('Wastage')]);
+    screen.save('offline');
+    await Promise.all([screen.act('remove'), giveReason()]);
+    expect(state(screen)).toEqual([
+      [3, 36, 0],
+      [1, 12, 3],
+      [1, 12, 1],
+    ]);
+  });
+
+  it('does not take a line that was saved offline and voided whole for the voided part of its like', async () => {
+    const screen = await OrderScreen.open();
+    await screen.addOpenItem('Cake', 5);
+    await screen.addOpenItem('Pie', 5);
+    screen.save('offline');
+    await Promise.all([screen.act('voiditem'), giveReason()]);
+    await screen.act('add', screen.lines[1]);
+    expect(screen.lines).toMatchObject([{ void: VoidKind.voidItem }, { quantity: 2 }]);
+  });
+
   it('takes a manager for a user without the right, and changes nothing when anyone gives up', async () => {
     const screen = await savedFive('cashier');
     const before = structuredClone(screen.lines);
@@ -156,18 +178,21 @@ describe('changing lines', () => {
     await Promise.all([screen.act('voiditem'), answer('<img src=x>', 'Cancel')]);
   });
 
-  it('holds the new lines of a course and fires all of them', async () => {
-    const screen = await OrderScreen.open();
-    await screen.tap('205', 2);
-    screen.save();
-    await Promise.all([screen.tap('212'), screen.tap('101')]);
-    const marks = () =>
-      screen.lines.map((line) => [line.hold, line.holdcourse, line.difference, line.updated].join(' '));
-    screen.items.doHoldCourse(screen.lines[0].courseunkid, 1);
-    expect(marks()).toEqual(['0 0 0 1', '1 1 0 0', '0 0 0 0']);
-    screen.items.doHoldCourse(screen.lines[0].courseunkid, 0, false);
-    expect(marks()[1]).toBe('1 0 0 0');
-    screen.items.doHoldCourse(screen.lines[0].courseunkid, 0);
-    expect(marks()).toEqual(['0 0 2 1', '0 0 1 0', '0 0 0 0']);
-  });
+  it.each(['online', 'offline'] as const)(
+    'holds the new lines of a course saved %s, and fires all',
+    async (where) => {
+      const screen = await OrderScreen.open();
+      await screen.tap('205', 2);
+      screen.save(where);
+      await Promise.all([screen.tap('212'), screen.tap('101')]);
+      const marks = () =>
+        screen.lines.map((line) => [line.hold, line.holdcourse, line.difference, line.updated].join(' '));
+      screen.items.doHoldCourse(screen.lines[0].courseunkid, 1);
+      expect(marks()).toEqual(['0 0 0 1', '1 1 0 0', '0 0 0 0']);
+      screen.items.doHoldCourse(screen.lines[0].courseunkid, 0, false);
+      expect(marks()[1]).toBe('1 0 0 0');
+      screen.items.doHoldCourse(screen.lines[0].courseunkid, 0);
+      expect(marks()).toEqual(['0 0 2 1', '0 0 1 0', '0 0 0 0']);
+    },
+  );
 });

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { ReasonType } from '../../core/enumerations.ts';
+import { reasonRows } from '../../core/reason-rows.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import type { Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -79,12 +80,9 @@ export class LineVoids {
       button2: text('order.lbl_wastage'),
     });
     if (!kind.action) throw undefined;
-    const reasons = Object.values(this.storage.read('APP_reason') ?? {})
-      .filter((reason) => Number(reason.sysreasontypeunkid) === ReasonType.VoidItem)
-      .map((reason) => ({ id: reason.reasonunkid, value: reason.reason_name }));
     const { id } = await this.modalCtrl.pickOne({
       title: 'Select Reason',
-      data: reasons,
+      data: reasonRows(this.storage.read('APP_reason'), ReasonType.VoidItem),
       voidReasonRemark: true,
       reasontype: ReasonType.VoidItem,
     });

@@ -1,5 +1,5 @@
 import { isEmpty, type Numeric } from '../../core/records/values.ts';
-import { isLive } from '../engine/line-facts.ts';
+import { FIRST_POSITION, isLive, POSITION_PREFIX } from '../engine/line-facts.ts';
 import type { ModifierLine, OrderItemLine } from '../engine/order-record.ts';
 
 /** The most that one line holds. */
@@ -10,9 +10,6 @@ export const MAX_SEAT = 99;
 
 /** The values of `addFlag`. */
 export const LineState = { unsaved: 0, saved: 1, pendingVoid: -1 } as const;
-
-const POSITION_PREFIX = 'ITMNO_';
-const FIRST_POSITION = 1001;
 
 /** One above the highest in use, so that no id repeats after a line was taken out. */
 export function nextItemOrderId(lines: readonly Pick<OrderItemLine, 'itemorderid'>[]): string {

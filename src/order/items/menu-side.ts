@@ -1,7 +1,8 @@
-import { inject, Injectable } from '@angular/core';
-import type { MenuGroup, MenuSubGroup } from '../../core/records/menu-records.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
+import { inject, Injectable, NgZone } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import type { ActiveTime, MenuGroup, MenuSubGroup } from '../../core/records/menu-records.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
+import { whenIdle } from '../../platform/idle.ts';
 import { isLive } from '../engine/line-facts.ts';
 import { type OrderItemLine, ReceiptType } from '../engine/order-record.ts';
 import { CurrentOrder } from './current-order.ts';
@@ -12,14 +13,19 @@ import { ModifierLines } from './modifier-lines.ts';
 import { ProductAvailability } from './product-availability.ts';
 import { ProductIndex } from './product-index.ts';
 
+/** How long the product lists grow at a stretch, and how long that waits at most for a quiet moment. */
+const LISTING_SLICE_MS = 4;
+const LISTING_WAIT_MS = 200;
+
 /** The tabs, tiles and product lists that the menu offers for the current order. */
 @Injectable({ providedIn: 'root' })
 export class MenuSide {
-  private readonly storage = inject(StorageService);
   private readonly store = inject(MenuStore);
   private readonly current = inject(CurrentOrder);
   private readonly availability = inject(ProductAvailability);
   private readonly modifiers = inject(ModifierLines);
+  private readonly zone = inject(NgZone);
+  private readonly common = new Common();
 
   readonly screen: MenuScreen = {
     menugroup: [],
@@ -28,18 +34,31 @@ export class MenuSide {
     orderType: 0,
     receiptType: ReceiptType.plain,
   };
-  allProducts: ProductTile[] = [];
-  searchList = new ProductIndex();
+  private products: ProductTile[] = [];
+  private index = new ProductIndex();
+  /** The sub-groups that aren't in those two yet. */
+  private unlisted: MenuSubGroup[] = [];
   private group?: MenuGroup;
   private subGroup?: MenuSubGroup;
-  private listedFor?: { orderType: number; ratePlan: Id };
+  private listedFor?: { orderType: number; ratePlan: Id; isOffered: (record: ActiveTime) => boolean };
   /** The products whose tiles carry the ordered mark. */
   private marked = new Set<Id>();
 
-  /** Starts on the first tabs. */
+  get allProducts(): ProductTile[] {
+    this.listUntil(Infinity);
+    return this.products;
+  }
+
+  get searchList(): ProductIndex {
+    this.listUntil(Infinity);
+    return this.index;
+  }
+
+  /** Starts on the first tabs. They don't wait for the lists of a large menu, which grow between the frames. */
   build(): void {
     this.loadMenugroup();
-    this.getAllProducts();
+    this.beginLists();
+    this.zone.runOutsideAngular(() => this.listWhenIdle());
     this.initReceiptType();
     this.changeOrderdFlag(this.current.order.orderdata);
   }
@@ -49,8 +68,10 @@ export class MenuSide {
     this.initReceiptType();
     if (!this.listedFor) return;
     const otherType = this.listedFor.orderType !== this.current.orderType;
-    if (otherType && this.subGroup) this.loadItems(this.subGroup);
-    if (otherType || this.listedFor.ratePlan !== this.current.ratePlan) this.getAllProducts();
+    // A till stays on this screen all day. It catches up with the clock between orders, when no tile is aimed at.
+    const otherHours = !this.current.order.orderdata.length && this.offerHasChanged(this.listedFor.isOffered);
+    if (otherType || otherHours) this.reloadTabs();
+    if (otherType || otherHours || this.listedFor.ratePlan !== this.current.ratePlan) this.getAllProducts();
     this.changeOrderdFlag(this.current.order.orderdata);
   }
 
@@ -61,8 +82,7 @@ export class MenuSide {
 
   /** One of a record's two names, as the outlet wants them shown. */
   shownName(name: string, alternate: string | null | undefined): string {
-    const setting = this.storage.read('orderConfig')?.showItemName ?? 'DEFAULT';
-    return (setting !== 'DEFAULT' && alternate) || name;
+    return (!this.common.showDefaultName() && alternate) || name;
   }
 
   loadMenugroup(): void {
@@ -104,17 +124,8 @@ export class MenuSide {
   }
 
   getAllProducts(): void {
-    const { orderType, ratePlan } = this.current;
-    const isOffered = this.availability.offeredNow();
-    this.listedFor = { orderType, ratePlan };
-    this.allProducts = [];
-    this.searchList = new ProductIndex();
-    for (const subGroup of subGroupsOf(this.store.menu).filter(isOffered)) {
-      for (const product of Object.values(subGroup.products ?? {})) {
-        if (isOn(product.isitemgroup)) this.listItemGroup(product, ratePlan);
-        else if (isOffered(product)) this.list(product, ratePlan);
-      }
-    }
+    this.beginLists();
+    this.listUntil(Infinity);
   }
 
   /** Touches only the products that are on the order or just were, whatever the size of the menu. */
@@ -126,6 +137,22 @@ export class MenuSide {
       this.marked.add(line.productunkid);
       this.mark(line.productunkid, line);
     }
+  }
+
+  private offerHasChanged(wasOffered: (record: ActiveTime) => boolean): boolean {
+    const isOffered = this.availability.offeredNow();
+    const hasChanged = (record: ActiveTime) => isOffered(record) !== wasOffered(record);
+    return subGroupsOf(this.store.menu).some(
+      (subGroup) => hasChanged(subGroup) || Object.values(subGroup.products ?? {}).some(hasChanged),
+    );
+  }
+
+  /** The chosen sub-group stays chosen while it is on offer. */
+  private reloadTabs(): void {
+    const chosen = this.subGroup?.menusubgroupunkid;
+    this.refreshSubMenuGroupList(this.screen.menugroup.find((tab) => tab.clicked));
+    const tab = this.screen.submenugroup.find(({ id }) => sameId(id, chosen));
+    if (tab) this.refreshSubMenugroupChange(tab);
   }
 
   private mark(productunkid: Id, line: OrderItemLine | undefined): void {
@@ -154,9 +181,35 @@ export class MenuSide {
     return tiles;
   }
 
+  private beginLists(): void {
+    const { orderType, ratePlan } = this.current;
+    const isOffered = this.availability.offeredNow();
+    this.listedFor = { orderType, ratePlan, isOffered };
+    this.products = [];
+    this.index = new ProductIndex();
+    this.unlisted = subGroupsOf(this.store.menu).filter(isOffered);
+  }
+
+  private listWhenIdle(): void {
+    whenIdle(() => {
+      this.listUntil(performance.now() + LISTING_SLICE_MS);
+      if (this.unlisted.length) this.listWhenIdle();
+    }, LISTING_WAIT_MS);
+  }
+
+  private listUntil(deadline: number): void {
+    while (this.listedFor && this.unlisted.length && performance.now() < deadline) {
+      const { ratePlan, isOffered } = this.listedFor;
+      for (const product of Object.values(this.unlisted.shift()?.products ?? {})) {
+        if (isOn(product.isitemgroup)) this.listItemGroup(product, ratePlan);
+        else if (isOffered(product)) this.list(product, ratePlan);
+      }
+    }
+  }
+
   /** Its members are listed whatever their active time. */
   private listItemGroup(itemGroup: ProductTile, ratePlan: Id): void {
-    if (!this.current.hides(itemGroup)) this.searchList.add(itemGroup);
+    if (!this.current.hides(itemGroup)) this.index.add(itemGroup);
     for (const member of Object.values(itemGroup.products ?? {})) this.list(member, ratePlan);
   }
 
@@ -164,8 +217,8 @@ export class MenuSide {
     if (this.current.hides(product)) return;
     this.price(product, ratePlan);
     this.availability.addMenuStock(product);
-    this.searchList.add(product);
-    this.allProducts.push(product);
+    this.index.add(product);
+    this.products.push(product);
   }
 
   private price(product: ProductTile, ratePlan: Id): void {

@@ -3,10 +3,8 @@ import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import type { MenuConfig, MenuSubGroup, ProductPrice, RateMatrix } from '../../core/records/menu-records.ts';
 import type { Id } from '../../core/records/values.ts';
+import { BASE_PRICES } from '../engine/rate-plan-resolver.ts';
 import type { ProductTile } from './item-records.ts';
-
-/** The rate plan that stands for the products' own prices. */
-export const BASE_PRICES = '0';
 
 const RATE_FIELDS = [
   'price',
@@ -81,7 +79,9 @@ export class MenuStore {
   private index(subGroup: MenuSubGroup, products: Record<string, ProductTile> | undefined): void {
     for (const product of Object.values(products ?? {})) {
       const id = String(product.productunkid);
-      this.byProduct.set(id, [...this.entriesOf(id), product]);
+      const entries = this.byProduct.get(id);
+      if (entries) entries.push(product);
+      else this.byProduct.set(id, [product]);
       this.subGroups.set(String(product.menutranunkid), subGroup);
       if (product.products) this.index(subGroup, product.products);
     }

@@ -28,6 +28,22 @@ describe('the menu', () => {
     expect(items.searchProducts('porridge')).toEqual([]);
   });
 
+  it('catches up with the clock between two orders, never during one', async () => {
+    const screen = await OrderScreen.open('waiter');
+    const { items } = screen;
+    const shown = () => items.screen.products.map((product) => product.product_name);
+    show(items, 'Breakfast');
+    await screen.tap('603');
+    vi.setSystemTime(new Date().setHours(8, 0));
+    items.setOrder(screen.order);
+    expect(shown()).not.toContain('Full breakfast');
+
+    screen.newOrder(OrderTypeCode.TakeAway);
+    expect(shown()).toContain('Full breakfast');
+    expect(items.screen.submenugroup).toMatchObject([{ value: 'All day', clicked: 1 }, { value: 'Early' }]);
+    expect(items.findBySku('611')).toBeDefined();
+  });
+
   it('follows the order: hidden products, prices and ordered marks', async () => {
     const screen = await OrderScreen.open();
     const { items } = screen;

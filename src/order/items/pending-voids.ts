@@ -47,6 +47,7 @@ export class PendingVoids {
   }
 }
 
-export function isPendingVoid(line: Partial<OrderItemLine>): line is OrderItemLine {
-  return line.addFlag === LineState.pendingVoid && !line.foliodetailunkid;
+/** A line that was saved offline and then voided whole has no id either, but it holds all that was saved. */
+export function isPendingVoid(line: OrderItemLine): boolean {
+  return line.addFlag === LineState.pendingVoid && !line.foliodetailunkid && line.quantity < line.oldquantity;
 }

@@ -4,6 +4,8 @@ import type { ProductTile } from './item-records.ts';
 /** Joins the searched fields; nobody can type it, so no match spans two of them. */
 const FIELD_BREAK = '\0';
 
+const UNMARKED = { type: 'PRODUCT', ordered: false, orderAllQty: false } as const;
+
 /** The list is built for every order screen that opens; copying a large menu each time would be felt. */
 const copies = new WeakMap<ProductTile, { entry: ProductTile; searchText: string }>();
 
@@ -11,7 +13,8 @@ function searchCopyOf(product: ProductTile) {
   let copy = copies.get(product);
   if (!copy) {
     copy = {
-      entry: { ...product, type: 'PRODUCT', ordered: false, orderAllQty: false },
+      // The build turns a spread into a loop of its own, which takes several times as long.
+      entry: Object.assign({}, product, UNMARKED),
       searchText: [product.product_name, product.alternate_name, product.SKU].join(FIELD_BREAK).toLowerCase(),
     };
     copies.set(product, copy);

@@ -5,7 +5,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { DEMO_PASSWORD, signIn } from '../../testing/sign-in.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderParams } from '../engine/order-params.ts';
-import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
+import { blankOrder, type OrderItemLine, type OrderRecord } from '../engine/order-record.ts';
 import { markedAsSaved } from '../roads/save.rules.ts';
 import { storedMaster } from '../stored-master.ts';
 import { ItemDialogs } from './item-dialogs.ts';
@@ -48,16 +48,7 @@ export class OrderScreen {
   }
 
   newOrder(type: number): void {
-    const guestdata = new OrderParams(storedMaster).initOrderParams(type);
-    const lists = {
-      orderdata: [],
-      discountdata: [],
-      extrachargedata: [],
-      paymentdata: [],
-      tipdata: [],
-      roundoff: [],
-    };
-    this.order = { guestdata, ...lists };
+    this.order = blankOrder(new OrderParams(storedMaster).initOrderParams(type));
     this.items.setOrder(this.order);
   }
 
@@ -81,9 +72,10 @@ export class OrderScreen {
     return this.lines[this.lines.length - 1];
   }
 
-  save(): void {
+  /** Only the back office gives ids. */
+  save(where: 'online' | 'offline' = 'online'): void {
     this.order = markedAsSaved(this.order);
-    this.lines.forEach((line, index) => (line.foliodetailunkid = String(index + 1)));
+    if (where === 'online') this.lines.forEach((line, index) => (line.foliodetailunkid = String(index + 1)));
     this.items.setOrder(this.order);
   }
 

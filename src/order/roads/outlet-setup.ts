@@ -82,9 +82,6 @@ export class OutletSetup {
   }
 
   private get terminalPath(): string {
-    const outletWise =
-      isOn(this.common.getFromTerminalConfig('outlet_peripheral_enable')) &&
-      isOn(this.storage.read('outletWisePeripheralEnable'));
-    return isOn(this.storage.read('peripheralEnable')) || outletWise ? 'terminalapp/edit' : 'terminal/edit';
+    return this.common.isPeripheralMode() ? 'terminalapp/edit' : 'terminal/edit';
   }
 }

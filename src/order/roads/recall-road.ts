@@ -8,13 +8,15 @@ import type { Numeric } from '../../core/records/values.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { Failures, messageOf } from './failures.ts';
+import { Failures, isUnanswered, messageOf } from './failures.ts';
 
 /** An order as the lists know it; one that is only on this device has no `foliounkid`. */
 export interface OrderRef {
   guestunkid: string;
   foliounkid?: string;
 }
+
+const NOT_SYNCHRONISED = 'This order has changes that are only on this device so far. Synchronise first.';
 
 const warning = (message: string) => ({ status: 'warning', message });
 
@@ -46,20 +48,31 @@ export class RecallRoad {
 
   /** Until the synchronisation has run, a copy changed offline is the order, also when the network is back. */
   async getOrder({ guestunkid, foliounkid }: OrderRef): Promise<OrderRecord> {
-    if (!foliounkid || !this.internetService.online) {
-      const [local] = await this.databaseService.recallOrder(guestunkid).catch(readFailure);
-      if (!local)
-        throw warning('This order is not on this device. You need an internet connection to open it.');
-      return local;
+    if (!foliounkid || !this.internetService.online) return this.getLocalOrder(guestunkid);
+    try {
+      await this.transactionLockService.canContinueNetLock(foliounkid);
+      const local = (await this.getOfflineOrder(guestunkid).catch(this.failures.log))?.[0];
+      const waits = local && isWaiting(local) && (local.guestdata.foliounkid || foliounkid) === foliounkid;
+      return waits ? local : await this.orderApiService.getOrderData(foliounkid);
+    } catch (error) {
+      if (!isUnanswered(error)) throw error;
+      this.internetService.pingServer().catch(this.failures.log);
+      return this.getLocalOrder(guestunkid);
     }
-    await this.transactionLockService.canContinueNetLock(foliounkid);
-    const local = (await this.getOfflineOrder(guestunkid).catch(this.failures.log))?.[0];
-    const waits = local && isWaiting(local) && (local.guestdata.foliounkid || foliounkid) === foliounkid;
-    return waits ? local : this.orderApiService.getOrderData(foliounkid);
+  }
+
+  /**
+   * Before work on the back office's copies of whole orders: that would pass over the lines and payments
+   * which were saved offline. Rejects false once the user knows.
+   */
+  async checkSynchronised(foliounkids: string): Promise<void> {
+    if ((await this.waitingCopies(foliounkids)).size)
+      throw this.failures.refusal('Warning', NOT_SYNCHRONISED);
   }
 
   /** One order for one id, a list for several. */
   async ContinueNetLockAndGetOrder(foliounkid: string): Promise<OrderRecord | OrderRecord[]> {
+    await this.checkSynchronised(foliounkid);
     await this.transactionLockService.canContinueNetLock(foliounkid);
     return foliounkid.includes(',')
       ? this.orderApiService.getmultiOrderData(foliounkid)
@@ -75,7 +88,7 @@ export class RecallRoad {
   getOrderUnConditionally({ guestunkid, foliounkid }: OrderRef): Promise<OrderRecord[]> {
     const orders =
       foliounkid && this.internetService.online
-        ? this.orderApiService.getmultiOrderData(foliounkid)
+        ? this.latestCopies(foliounkid)
         : this.databaseService.recallMultipleOrder(guestunkid);
     return orders.catch(readFailure);
   }
@@ -83,5 +96,28 @@ export class RecallRoad {
   async getOfflineOrder(guestunkid: string): Promise<OrderRecord[] | null> {
     const orders = await this.databaseService.recallOrder(guestunkid);
     return orders[0]?.guestdata.guestunkid === guestunkid ? orders : null;
+  }
+
+  private async getLocalOrder(guestunkid: string): Promise<OrderRecord> {
+    const [local] = await this.databaseService.recallOrder(guestunkid).catch(readFailure);
+    if (!local)
+      throw warning('This order is not on this device. You need an internet connection to open it.');
+    return local;
+  }
+
+  private async latestCopies(foliounkids: string): Promise<OrderRecord[]> {
+    const waiting = await this.waitingCopies(foliounkids);
+    const stored = await this.orderApiService.getmultiOrderData(foliounkids);
+    return stored.map((order) => waiting.get(order.guestdata.foliounkid ?? '') ?? order);
+  }
+
+  /** By `foliounkid`. */
+  private async waitingCopies(foliounkids: string): Promise<Map<string, OrderRecord>> {
+    const waiting = (await this.databaseService.getAllOrders()).filter(isWaiting);
+    const copies = foliounkids.split(',').flatMap((id) => {
+      const order = waiting.find(({ guestdata }) => guestdata.foliounkid === id);
+      return order ? [[id, order] as const] : [];
+    });
+    return new Map(copies);
   }
 }

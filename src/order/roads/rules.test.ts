@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { DiscountCalculator } from '../engine/discount-calculator.ts';
 import type { ModifierLine, OrderHeader, OrderItemLine } from '../engine/order-record.ts';
-import { orderOf } from '../engine/testing/master.fixture.ts';
+import { OrderTotalsCalculator } from '../engine/order-totals.ts';
+import { chargeOf, discountOf, orderOf, testMaster } from '../engine/testing/master.fixture.ts';
 import { AFTER_HOURS, isPastDayCloseHours } from './day-close.rules.ts';
-import { barOrderOf } from './save.rules.ts';
+import { barOrderOf, markedAsSaved } from './save.rules.ts';
 import { additionalInfoFault, creditLeftIfExceeded } from './tender.rules.ts';
 import { mayVoid } from './void.rules.ts';
 
@@ -101,5 +103,17 @@ describe('the allowed hours', () => {
     [{ notifydayclose: '0', workingtrandate: '1' }, AFTER_HOURS, true],
   ] as const)('with %j for "%s" are over: %s', (changes, operation, over) => {
     expect(isPastDayCloseHours({ ...general, ...changes }, operation)).toBe(over);
+  });
+});
+
+it('counts order discounts and charges as saved after an offline save, so that taking them off is a void', () => {
+  const master = testMaster();
+  const order = orderOf({
+    discountdata: [new DiscountCalculator(master).calculateOrderDiscount(discountOf(10), [], 100, 100)],
+    extrachargedata: [new OrderTotalsCalculator(master).calculateExtracharge(chargeOf(5), 100, 100)],
+  });
+  expect(markedAsSaved(order)).toMatchObject({
+    discountdata: [{ isNew: 0 }],
+    extrachargedata: [{ isnew: 0 }],
   });
 });

@@ -1,12 +1,16 @@
 import { TestBed } from '@angular/core/testing';
+import { onTestFinished } from 'vitest';
 import { ApiService } from '../../core/api/api.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { outcome } from '../../ui/kit.fixture.ts';
-import { VoidKind } from '../engine/order-record.ts';
+import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
+import { PrintService } from '../ports.ts';
 import { closeTill, fault, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from './till.fixture.ts';
+import { selected } from './voiding.fixture.ts';
 
 /** The browser itself sends a request again when its connection was cut, so three faults aren't enough. */
 const cutOff = (kind: string) => fault('order/save', kind, { times: 99 });
@@ -70,6 +74,39 @@ describe('saving online', () => {
     const saved = await till.save(await till.take());
     expect(saved.guestdata.foliounkid).toBe((await foliosOf(saved))[0].foliounkid);
     expect(saved.orderdata[0].addFlag).toBe(1);
+  });
+
+  it('succeeds when the cash drawer fails, online and offline', async () => {
+    const till = await Till.open();
+    vi.spyOn(TestBed.inject(PrintService), 'openCashDrawer').mockImplementation(() => {
+      throw new Error('Jammed');
+    });
+    await till.save(till.pay(await till.take()));
+    await expect.poll(guestMessages).toHaveLength(2);
+    till.setOnline(false);
+    await till.save(till.pay(await till.take()));
+  });
+
+  it('sends the bar controller only what is new since the last save', async () => {
+    const till = await Till.open();
+    till.storage.add('APP_terminalMapping', [{ devicetype: 'BARCONTROLLER', deviceip: 'localhost:9' }]);
+    const fetched = vi.spyOn(globalThis, 'fetch');
+    onTestFinished(() => fetched.mockRestore());
+    const poured = (order: OrderRecord, bccode: string) => {
+      order.orderdata[order.orderdata.length - 1].bccode = bccode;
+      return order;
+    };
+    const saved = await till.save(poured(await till.take(2), '77'));
+    await till.save(poured(till.addLine(poured(saved, '77')), '78'));
+
+    const sent = fetched.mock.calls
+      .filter(([url]) => url === 'https://localhost:9/processbarcontroller')
+      .map(([, request]) => JSON.parse(request?.body as string) as unknown);
+    const sender = { waitercode: saved.guestdata.userunkid, tablecode: '0' };
+    expect(sent).toEqual([
+      { ...sender, Itemcode: '77,77' },
+      { ...sender, Itemcode: '78' },
+    ]);
   });
 
   it('rejects a refusal with its reason and keeps nothing on the device', async () => {
@@ -192,6 +229,47 @@ describe('without a network', () => {
     const saved = await till.save(till.addLine(await till.orderOp.getOrder(order.guestdata)));
     expect(saved.orderdata).toHaveLength(3);
     expect(await till.database.getAllOrders()).toEqual([saved]);
+  });
+
+  it('loses no change to an order that went up while it was open on the screen', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    till.setOnline(false);
+    const onScreen = await till.save(till.addLine(order));
+    await till.synchronise();
+
+    await till.save(till.pay(till.addLine(onScreen)));
+    await vi.waitUntil(() => !TestBed.inject(OrderSyncService).getSyncingStatus(), 15_000);
+    expect(await foliosOf(order)).toMatchObject([
+      { state: 'settled', orderdata: { length: 3 }, paymentdata: { length: 1 } },
+    ]);
+  });
+
+  it('lets no void, split or bulk settlement pass over a payment that has yet to go up', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    const row = selected(order);
+    const ref = { guestunkid: order.guestdata.guestunkid, foliounkid: row.foliounkid };
+    till.setOnline(false);
+    await till.save(till.pay(order));
+    till.setOnline(true);
+
+    for (const start of [
+      () => till.orderOp.initVoidOrder([row]),
+      () => till.orderOp.getOrderForSplitMerge(ref),
+      () => till.orderOp.preCheckingForMultiSettle(ref.foliounkid),
+    ]) {
+      await expect(start()).rejects.toBe(false);
+      await answer('Synchronise first', 'OK');
+    }
+    expect(await till.orderOp.getOrderUnConditionally(ref)).toMatchObject([{ paymentdata: { length: 1 } }]);
+  });
+
+  it('opens the local copy when the line dies during a recall', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    await fault('frontservice/checkisguestlock', 'lose-request', { times: 99 });
+    expect(await till.orderOp.getOrder(order.guestdata)).toEqual(order);
   });
 
   it('tells the guest of an offline order that a later save brings up', async () => {

@@ -1,25 +1,25 @@
 import { inject, Injectable } from '@angular/core';
-import { isNoSession, RequestError } from '../../core/api/server-reply.ts';
+import { isNoSession } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
+import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import {
-  ABSORBED,
   accepted,
   OrderApiService,
   type OrderMap,
   type RegroupOperation,
   type SavedOrders,
 } from '../api/order-api.service.ts';
-import type { OrderRecord } from '../engine/order-record.ts';
-import { Failures, messageOf } from './failures.ts';
+import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
+import { Failures, isUnanswered, messageOf } from './failures.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
-import { RoomVoids } from './hotel/room-voids.ts';
+import { concernsHotel, HotelStep } from './hotel/hotel-step.ts';
 import { contentOf, markedAsSaved, newPayments } from './save.rules.ts';
 
 export type SaveResult =
@@ -31,6 +31,8 @@ export type SaveResult =
 const NEEDS_INTERNET = 'You need an internet connection to perform this operation.';
 const NO_ANSWER =
   'The server did not answer. The order is still here: save it again when the connection is back.';
+const NOT_STORED =
+  'This device could not store the order; its storage may be full. The order is still here: free some space, or save it again when the connection is back.';
 
 const saveError = (message: string) => ({ status: 'error', message, data: { message } });
 
@@ -40,8 +42,9 @@ export class SaveRoad {
   private readonly orderApiService = inject(OrderApiService);
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly syncService = inject(OrderSyncService);
   private readonly guestNotificationService = inject(GuestNotificationService);
-  private readonly roomVoids = inject(RoomVoids);
+  private readonly hotelStep = inject(HotelStep);
   private readonly accountPostings = inject(AccountPostings);
   private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
@@ -80,25 +83,26 @@ export class SaveRoad {
 
   private async save(order: OrderRecord): Promise<SaveResult> {
     order.menuitemstockisactive = this.common.menuitemstockisactive();
-    if (this.internetService.isInternetConnected()) return this.saveOnline(order);
+    // A posting that gets no answer can't be sent again, so none is tried on a line that is known to be dead.
+    const hotelPending = concernsHotel(order) && !this.internetService.online;
+    if (this.internetService.isInternetConnected() && !hotelPending) return this.saveOnline(order);
     if (AppPlatform.isWeb) throw saveError(NEEDS_INTERNET);
-    return this.saveOnDevice(structuredClone(order));
+    return this.saveOnDevice({ ...structuredClone(order), ...(hotelPending && { hotelPending }) });
   }
 
   private async saveOnline(order: OrderRecord): Promise<SaveResult> {
-    // These write their request ids into the caller's order, so that a second attempt won't post again.
-    await this.roomVoids.voidCancelledPayments([order]);
-    await this.accountPostings.voidPMSAccountposting([order], false);
+    await this.hotelStep.beforeSave([order]);
 
     const sent = structuredClone(order);
     let reply;
     try {
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
     } catch (error) {
-      if (error instanceof RequestError && error.status === 0) return this.saveUnanswered(sent);
+      if (isUnanswered(error)) return this.saveUnanswered(sent);
       throw error;
     }
     this.followUps.updateSequenceNo();
+    if (reply.status === 'orderchanged' && sent.unsynced) return this.saveByMerging(sent);
     if (reply.status === 'orderchanged') return { ...reply, status: 'orderchanged' };
     if (reply.status !== 'success') throw refusalOf(reply);
 
@@ -114,36 +118,57 @@ export class SaveRoad {
     return this.saveOnDevice(sent);
   }
 
+  /**
+   * A copy with offline changes is behind as soon as those have gone up, and until then opening the order
+   * again gives the same copy. So it goes the way that they go: the synchronisation merges it.
+   */
+  private async saveByMerging(sent: OrderRecord): Promise<SaveResult> {
+    const result = await this.saveOnDevice(sent);
+    this.syncService.startSyncProcess('autoSync');
+    return result;
+  }
+
   /** The order is safe by now, so nothing in here may make the save look failed. */
   private async afterSave(sent: OrderRecord, foliounkid: string, stock?: MenuStock[]): Promise<OrderRecord> {
     const copy = await this.orderApiService.getOrderData(foliounkid).catch(this.failures.log);
-    const saved =
-      copy ?? markedAsSaved({ ...sent, guestdata: { ...sent.guestdata, foliounkid }, unsynced: false });
+    const confirmed = { guestdata: { ...sent.guestdata, foliounkid }, unsynced: false, hotelPending: false };
+    const saved = copy ?? markedAsSaved({ ...sent, ...confirmed });
     const payments = newPayments(sent);
 
-    this.followUps.openCashDrawer(payments);
-    this.followUps.sendToBarController(sent);
-    if (sent.ispmsactive) this.accountPostings.reportReceipt(payments[0], saved.guestdata);
-    this.followUps.updateMenuItemStock(stock);
+    this.failures.onlyLog(
+      () => this.followUps.openCashDrawer(payments),
+      () => this.followUps.sendToBarController(sent),
+      () => sent.ispmsactive && this.accountPostings.reportReceipt(payments[0], saved.guestdata),
+      () => this.followUps.updateMenuItemStock(stock),
+      () => this.tellGuest(sent, saved),
+      () => this.followUps.cldOrderStatusUpdate(sent, copy),
+    );
+    await this.updateLocalOrder(sent, saved).catch(this.failures.log);
+    await this.fiscalStep.afterSave(saved, sent.isVoidRequest).catch(this.failures.log);
+    return saved;
+  }
+
+  private tellGuest(sent: OrderRecord, saved: OrderRecord): void {
     if (sent.unsynced) {
       this.guestNotificationService.sendKept(sent.guestdata.guestunkid, saved).catch(this.failures.log);
     }
     for (const event of this.followUps.guestEventsOf(sent)) {
       this.guestNotificationService.sendNotification(saved, event);
     }
-    this.followUps.cldOrderStatusUpdate(sent, copy);
-    await this.updateLocalOrder(sent, saved).catch(this.failures.log);
-    await this.fiscalStep.afterSave(saved, sent.isVoidRequest);
-    return saved;
   }
 
   private async saveOnDevice(order: OrderRecord): Promise<SaveResult> {
     const saved = { ...markedAsSaved(order), unsynced: true };
-    await this.databaseService.saveOrder(saved.guestdata.guestunkid, saved);
-    for (const event of this.followUps.guestEventsOf(order)) {
-      this.guestNotificationService.keepNotification(order, event);
-    }
-    this.followUps.openCashDrawer(newPayments(order));
+    await this.databaseService.saveOrder(saved.guestdata.guestunkid, saved).catch((error: unknown) => {
+      this.failures.log(error);
+      throw saveError(NOT_STORED);
+    });
+    this.failures.onlyLog(
+      ...this.followUps
+        .guestEventsOf(order)
+        .map((event) => () => this.guestNotificationService.keepNotification(order, event)),
+      () => this.followUps.openCashDrawer(newPayments(order)),
+    );
     return { status: 'success', foliounkid: '', data: saved };
   }
 

@@ -20,13 +20,16 @@ export function markedAsSaved(order: OrderRecord): OrderRecord {
   saved.guestdata.isNewOrder = 0;
   for (const line of saved.orderdata) {
     Object.assign(line, { addFlag: 1, oldquantity: line.quantity, difference: 0 });
+    // The next void is another one, with a kind and a reason of its own.
+    delete line.wasVoided;
     for (const modifier of line.modifier) {
       modifier.short_name ??= '';
       Object.assign(modifier, { addFlag: 1, oldquantity: modifier.quantity });
-      modifier.addFlag = 1;
     }
     for (const discount of [line, ...line.modifier].flatMap((part) => part.discount)) discount.isNew = 0;
   }
+  for (const discount of saved.discountdata) discount.isNew = 0;
+  for (const charge of saved.extrachargedata) charge.isnew = 0;
   for (const payment of newPayments(saved)) payment.add = 1;
   return saved;
 }

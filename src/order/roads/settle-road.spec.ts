@@ -100,8 +100,9 @@ describe('accounts', () => {
     expect(await asked).toBe(true);
 
     await signIn('cashier');
-    await expect(till.orderOp.checkCreditLimit(staff, second)).rejects.toBe(false);
-    expect((await dialogWith('Staff meals')).textContent).not.toContain('Continue');
+    const marked = { ...staff, business_name: '<img src=x>' };
+    await expect(till.orderOp.checkCreditLimit(marked, second)).rejects.toBe(false);
+    expect((await dialogWith('<img src=x>')).textContent).not.toContain('Continue');
   });
 
   it('needs the network for a daily limit only', async () => {

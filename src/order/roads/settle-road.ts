@@ -60,6 +60,7 @@ export class SettleRoad {
       this.failures.noInternet();
       throw { error: 'No Internet' };
     }
+    await this.recallRoad.checkSynchronised(foliounkids);
     await this.transactionLockService.canContinueNetLock(foliounkids);
     if ((await this.orderApiService.getPostedPaymentIds(foliounkids)).length) {
       throw this.failures.refusal(text('dayclose.lbl_cannotcontinue'), text('dayclose.lbl_somepartialpay'));

@@ -99,13 +99,13 @@ export class Till {
     this.storage.add('noInternetAccess', !online);
   }
 
-  async synchronise(): Promise<void> {
+  async synchronise(expected: 'done' | 'error' = 'done'): Promise<void> {
     this.setOnline(true);
     const outcome = await new Promise((resolve) => {
       TestBed.inject(EventBus).subscribe('app:callFromSyncService', ({ action }) => resolve(action));
       TestBed.inject(OrderSyncService).startSyncProcess('manual');
     });
-    expect(outcome).not.toBe('error');
+    expect(outcome === 'error' ? outcome : 'done').toBe(expected);
   }
 
   private get printer(): PrintService {

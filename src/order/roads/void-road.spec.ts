@@ -50,6 +50,18 @@ describe('voiding orders', () => {
     expect(till.printed).toEqual(['voidOrder']);
   });
 
+  it("cancels the tax portal's invoice of a voided order", async () => {
+    const till = await Till.open();
+    till.storage.add('companySetting', { companyid: '10001', companyname: '', IsEinvoicePortal: 1 });
+    const paid = till.pay(await till.take());
+    paid.guestdata.gstin_number = 'TAX-9';
+    const order = await till.save(paid);
+    await voidOrders(till, [order]);
+    await expect
+      .poll(async () => JSON.stringify(await demo('outbox')))
+      .toContain(`Orders ${order.guestdata.foliounkid}`);
+  });
+
   it('rejects false, having said why, whenever nothing was voided', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());

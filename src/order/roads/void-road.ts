@@ -4,6 +4,7 @@ import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { ReasonType } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { reasonRows } from '../../core/reason-rows.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -16,6 +17,7 @@ import { Failures, messageOf } from './failures.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { RoomVoids } from './hotel/room-voids.ts';
 import { ManagerGate } from './manager-gate.ts';
+import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
 import { mayVoid, type SelectedOrder } from './void.rules.ts';
 
@@ -31,6 +33,7 @@ export class VoidRoad {
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
   private readonly managerGate = inject(ManagerGate);
+  private readonly recallRoad = inject(RecallRoad);
   private readonly refunds = inject(Refunds);
   private readonly roomVoids = inject(RoomVoids);
   private readonly accountPostings = inject(AccountPostings);
@@ -73,7 +76,7 @@ export class VoidRoad {
       await this.accountPostings.voidPMSAccountposting(orders, true);
       const voided = folioList(orders.map((order) => order.guestdata));
       const reply = await this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind);
-      await this.afterVoid.followUp(reply, orders, { reasonunkid, voidBy });
+      await this.afterVoid.followUp(reply, orders, { reasonunkid, voidBy }).catch(this.failures.log);
     });
     return true;
   }
@@ -84,6 +87,7 @@ export class VoidRoad {
     if (selected.some((order) => !order.foliounkid)) {
       throw this.warning('This order is only on this device so far. Synchronise, then void it.');
     }
+    await this.recallRoad.checkSynchronised(folioList(selected));
     const lock = await this.loader.during(() => this.orderApiService.checkIsGuestLock(folioList(selected)));
     if (lock.status !== 'Success') throw lock;
     if (lock.data?.islock === 'true')
@@ -124,9 +128,7 @@ export class VoidRoad {
   }
 
   private get reasons(): { id: string; value: string }[] {
-    return Object.values(this.storage.read('APP_reason') ?? {})
-      .filter((reason) => Number(reason.sysreasontypeunkid) === ReasonType.VoidOrder)
-      .map((reason) => ({ id: reason.reasonunkid, value: reason.reason_name }));
+    return reasonRows(this.storage.read('APP_reason'), ReasonType.VoidOrder);
   }
 
   private warning(message: string): false {

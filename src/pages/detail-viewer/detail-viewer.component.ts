@@ -25,6 +25,7 @@ import { escapeHtml } from '../../ui/html.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { TapGuard } from '../../ui/modal/tap-guard.ts';
 import { ShownLines } from './shown-lines.ts';
 
 export type DetailViewerResult = { isChanged: boolean } & (
@@ -64,6 +65,7 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
   private readonly modalCtrl = inject(ModalService);
   private readonly orderOp = inject(OrderService);
   private readonly discountService = inject(DiscountService);
+  private readonly tapGuard = inject(TapGuard);
   private readonly common = new Common();
 
   protected get discountTotal(): number {
@@ -117,9 +119,9 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
     if (!this.charges.items.length) this.closeModal();
   }
 
-  /** Nothing is asked, so the second tap of a double tap must not take the tip that has moved up. */
-  protected voidTip(line: TipLine, tap: MouseEvent): void {
-    if (tap.detail > 1) return;
+  protected voidTip(line: TipLine): void {
+    // Nothing is asked, and the next tip moves up under the finger.
+    this.tapGuard.coverLastTap();
     if (line.foliodetailunkid) this.void(line);
     else this.tips.takeOut(line);
     if (!this.tips.items.length) this.closeModal();

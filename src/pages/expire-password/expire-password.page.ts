@@ -1,41 +1,35 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButton, IonContent } from '@ionic/angular';
 import { ApiService } from '../../core/api/api.service.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import type { Numeric } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { BackToLoginComponent } from '../login/back-to-login.component.ts';
+import { EntryCardComponent } from '../login/entry-card.component.ts';
 import { EntryService } from '../login/entry.service.ts';
 import { NewPasswordFormComponent } from '../reset-password/new-password-form.component.ts';
 
 /** Has the password changed before the login goes on. The token of that login names the user. */
 @Component({
   selector: 'expire-password',
-  imports: [IonButton, IonContent, NewPasswordFormComponent],
+  imports: [BackToLoginComponent, EntryCardComponent, NewPasswordFormComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
-    <ion-content class="login">
-      <div class="page">
-        <main class="card">
-          <h1>Password Expired</h1>
-          <p>
-            Your password has expired and must be changed. It is best practice to use a new password every
-            time.
-          </p>
-          <new-password-form action="Password Change" [username]="username" (chosen)="savePassword($event)">
-            <ion-button expand="block" fill="clear" (click)="entryService.backToLogin()">
-              Back To Login
-            </ion-button>
-          </new-password-form>
-        </main>
-      </div>
-    </ion-content>
+    <entry-card>
+      <h1>Password Expired</h1>
+      <p>
+        Your password has expired and must be changed. It is best practice to use a new password every time.
+      </p>
+      <new-password-form action="Password Change" [username]="username" (chosen)="savePassword($event)">
+        <back-to-login />
+      </new-password-form>
+    </entry-card>
   `,
 })
 export class ExpirePasswordPage {
   username = '';
   userunkid: Numeric = -1;
 
-  protected readonly entryService = inject(EntryService);
+  private readonly entryService = inject(EntryService);
   private readonly API = inject(ApiService);
   private readonly zqAlert = inject(AlertService);
 

@@ -1,10 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, viewChild } from '@angular/core';
-import { IonButton, IonContent, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import { IonButton, IonIcon, type ViewDidEnter } from '@ionic/angular';
 import { Common } from '../../core/common.ts';
 import type { Flag, Id } from '../../core/records/values.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import * as credentials from '../login/credentials.rules.ts';
+import { BackToLoginComponent } from '../login/back-to-login.component.ts';
+import { EntryCardComponent } from '../login/entry-card.component.ts';
 import { EntryFieldComponent } from '../login/entry-field.component.ts';
 import { EntryService } from '../login/entry.service.ts';
 
@@ -22,12 +24,12 @@ interface Account {
 /** Finds the account, has its address completed, and asks for the reset link. */
 @Component({
   selector: 'page-forgot-password',
-  imports: [EntryFieldComponent, IonButton, IonContent, IonIcon],
+  imports: [BackToLoginComponent, EntryCardComponent, EntryFieldComponent, IonButton, IonIcon],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './forgot-password.page.html',
 })
 export class ForgotPasswordPage implements ViewDidEnter {
-  protected readonly entryService = inject(EntryService);
+  private readonly entryService = inject(EntryService);
   private readonly auth = inject(AuthService);
   private readonly zqAlert = inject(AlertService);
   private readonly usernameField = viewChild<EntryFieldComponent>('username');

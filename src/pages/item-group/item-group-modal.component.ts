@@ -2,13 +2,12 @@ import { ChangeDetectionStrategy, Component, type OnInit } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { isOn } from '../../core/records/values.ts';
+import { FREE_OF_CHARGE } from '../../order/items/current-order.ts';
 import type { ItemGroupParams } from '../../order/items/item-dialogs.ts';
 import type { ProductTile } from '../../order/items/item-records.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { ItemTilesComponent } from '../order-screen/tiles/item-tiles.component.ts';
-
-const FREE_OF_CHARGE = { price: '0.0000', display_price: '0.0000', taxgroupunkid: null };
 
 /** The members of an item group; a tap on one closes the dialog with it. */
 @Component({

@@ -6,6 +6,7 @@ import {
   inject,
   Injector,
   type OnInit,
+  output,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular';
 import type { ChoiceRow } from '../../core/choice-row.ts';
@@ -48,7 +49,11 @@ const CAPTIONS: Record<WizardStep, { label: TextKey; description: TextKey }> = {
   selector: 'item-wizard',
   imports: [ChoiceListComponent, DialogHeaderComponent, IonButton, KeypadComponent, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'dialog wizard' },
+  host: {
+    class: 'dialog wizard',
+    '[class.single]': 'steps.length === 1',
+    '[class.typed-in]': 'checkPoint.askName',
+  },
   templateUrl: './item-wizard.component.html',
 })
 export class ItemWizardComponent extends Dialog<ItemWizardResult> implements ItemWizardParams, OnInit {
@@ -56,6 +61,8 @@ export class ItemWizardComponent extends Dialog<ItemWizardResult> implements Ite
   checkPoint!: ItemRuleResult;
   pax = 1;
   subGroupCourse?: Id;
+  /** The position of the step that has come up. */
+  readonly selectIndexChange = output<number>();
 
   protected readonly captions = CAPTIONS;
   protected title = '';
@@ -141,6 +148,7 @@ export class ItemWizardComponent extends Dialog<ItemWizardResult> implements Ite
 
   private updateStep(by: 1 | -1): void {
     this.currentStep += by;
+    this.selectIndexChange.emit(this.currentStep);
     // The next step has its keys in the same places: a double tap would answer it unseen.
     this.tapGuard.coverLastTap();
     afterNextRender(() => focusStart(this.element), { injector: this.injector });

@@ -60,9 +60,9 @@ export const menuGroups = (): TabRecord[] =>
     .map((value, id) => ({ id, value, clicked: Number(value === 'Cocktails') }));
 
 export const splitParts = (): TabRecord[] => [
-  { id: 1, value: 'Part 1', clicked: 1, badgeContent: 4 },
-  { id: 2, value: 'Part 2', clicked: 0, badgeContent: 2, disabled: 1 },
-  { id: 3, value: 'Part 3', clicked: 0, badgeContent: 0 },
+  { id: 1, value: 'Bill 1', clicked: 1, badgeContent: 4 },
+  { id: 2, value: 'Bill 2', clicked: 0, badgeContent: 2, disabled: 1 },
+  { id: 3, value: 'Bill 3', clicked: 0, badgeContent: 0 },
 ];
 
 export const shares: ProgressRow[] = [

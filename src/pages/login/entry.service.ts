@@ -43,13 +43,7 @@ export class EntryService {
     void this.menuController.enable(false, 'appMenu');
   }
 
-  /** Takes a link's key out of the browser's address. */
-  resetAddress(): void {
-    history.replaceState(null, '', location.pathname + location.search);
-  }
-
   backToLogin(): Promise<void> {
-    this.resetAddress();
     return this.nav.setRoot('LoginPage');
   }
 }

@@ -118,7 +118,6 @@ export class LoginFlow {
   }
 
   private async processAfterLogin(login: LoginResult): Promise<LoginOutcome> {
-    this.entryService.resetAddress();
     switch (rules.accessOf(login, privilegesOf(login))) {
       case 'granted':
         return (await this.entryService.attempt(() => this.loadLanguageAndGoOn(login))) ?? 'stopped';

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit, viewChildren } from '@angular/core';
-import { IonButton, IonContent, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import { IonButton, IonIcon, type ViewDidEnter } from '@ionic/angular';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { LoginResult } from '../../core/records/session-records.ts';
@@ -13,6 +13,7 @@ import { Layers } from '../../ui/modal/layers.ts';
 import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
 import { applyBrand } from '../../shell/brand.ts';
 import * as credentials from './credentials.rules.ts';
+import { EntryCardComponent } from './entry-card.component.ts';
 import { EntryFieldComponent } from './entry-field.component.ts';
 import { EntryService } from './entry.service.ts';
 import { LoginFlow, type LoginOutcome } from './login-flow.service.ts';
@@ -21,6 +22,11 @@ import { RecoveryEmailComponent } from './recovery-email.component.ts';
 
 const MAINTENANCE_AT = Date.UTC(2024, 1, 12, 1);
 const PAGES_AHEAD = ['TerminalOutletPage', 'ShiftStartPage', 'ExpirePasswordPage', 'OrderscreenPage'];
+const MODES: { mode: LoginMode; name: string; icon: string }[] = [
+  { mode: 'NORMAL', name: 'Sign in by name', icon: 'lock-closed-outline' },
+  { mode: 'PIN', name: 'Sign in by PIN', icon: 'keypad-outline' },
+  { mode: 'SWIPECARD', name: 'Sign in by card', icon: 'card-outline' },
+];
 
 const OFFLINE = 'You are not connected to Internet. Please connect to login into the system.';
 const REFUSED = 'Invalid credentials, Try again';
@@ -31,7 +37,7 @@ const PIN_LOCKED =
 /** Where every session begins: by name, PIN or card, or by the key of a link. */
 @Component({
   selector: 'page-login',
-  imports: [EntryFieldComponent, IonButton, IonContent, IonIcon, RecoveryEmailComponent],
+  imports: [EntryCardComponent, EntryFieldComponent, IonButton, IonIcon, RecoveryEmailComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '(document:keydown)': 'readKey($event)', '(input)': 'loadPagesAhead()' },
   templateUrl: './login.page.html',
@@ -58,7 +64,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
 
   protected oemLogo = '';
   protected selectedMode: LoginMode = 'NORMAL';
-  protected loginOption = { showPinLogin: false, showSwipeLogin: false };
+  protected modes = MODES;
   protected form = credentials.noCredentials();
   /** The digits typed, or what the card reader has sent so far. */
   protected pin = '';
@@ -76,7 +82,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
     void Promise.allSettled([lazyDialogs.alert()]);
     if (!this.internetService.pinged) void this.internetService.pingServer();
     this.offerModes();
-    if (this.loginOption.showPinLogin) this.selectedMode = 'PIN';
+    if (this.pinToken()) this.selectedMode = 'PIN';
     if (this.id === 'switchToFront') void this.takeOverFromBackOffice();
     else if (this.id) void this.run(() => this.loginByLink());
   }
@@ -120,7 +126,6 @@ export class LoginPage implements OnInit, ViewDidEnter {
       if (this.selectedMode === 'NORMAL' && !this.validateLoginForm()) return 'stopped';
       const outcome = await this.loginFlow.signIn(this.request());
       if (outcome !== 'refused') return outcome;
-      this.entryService.resetAddress();
       if (this.selectedMode === 'PIN') this.handleWrongPin();
       else this.tell('Error', REFUSED);
       return outcome;
@@ -167,10 +172,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
     const online = await this.entryService.isOnline();
     this.storage.empty();
     this.storage.add('islogin', false);
-    if (!online) {
-      this.entryService.resetAddress();
-      return this.tellOffline();
-    }
+    if (!online) return this.tellOffline();
     const link = linkLogin(this.id);
     const outcome = link ? await this.loginFlow.signInByLink(link) : 'refused';
     if (outcome === 'refused') this.tell('Error', REFUSED);
@@ -189,7 +191,6 @@ export class LoginPage implements OnInit, ViewDidEnter {
       this.switchToFront = false;
       this.tell('Internet', 'You are not connected to Internet.');
     }
-    this.entryService.resetAddress();
   }
 
   private validateLoginForm(): boolean {
@@ -234,7 +235,8 @@ export class LoginPage implements OnInit, ViewDidEnter {
   }
 
   private offerModes(): void {
-    this.loginOption = { showPinLogin: !!this.pinToken(), showSwipeLogin: !!this.storage.read('swipeToken') };
+    const usable = { NORMAL: true, PIN: this.pinToken(), SWIPECARD: this.storage.read('swipeToken') };
+    this.modes = MODES.filter(({ mode }) => usable[mode]);
   }
 
   private clearEntries(): void {

@@ -9,12 +9,13 @@ import { text4 } from '../../order/engine/amounts.ts';
 import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { ModifierLine } from '../../order/engine/order-record.ts';
-import { CurrentOrder } from '../../order/items/current-order.ts';
+import { BASE_PRICES } from '../../order/engine/rate-plan-resolver.ts';
+import { CurrentOrder, FREE_OF_CHARGE } from '../../order/items/current-order.ts';
 import type { ModifierDialogParams } from '../../order/items/item-dialogs.ts';
 import type { ModifierChoice } from '../../order/items/item-records.ts';
 import { ItemService } from '../../order/items/item.service.ts';
 import { exceedsStock, isSoldOut } from '../../order/items/line.rules.ts';
-import { BASE_PRICES, MenuStore } from '../../order/items/menu-store.ts';
+import { MenuStore } from '../../order/items/menu-store.ts';
 import { ProductAvailability } from '../../order/items/product-availability.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { storedMaster } from '../../order/stored-master.ts';
@@ -23,8 +24,6 @@ import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { isSaved, liveLinesOf, mayGrow, type ModifierGroup } from './modifier.rules.ts';
 
 type Parent = ModifierDialogParams['parentItem'];
-
-const FREE_OF_CHARGE = { price: '0.0000', taxgroupunkid: null };
 
 /** Adds, raises, removes and voids the modifiers of one line, with the questions that go with it. */
 @Injectable({ providedIn: 'root' })
@@ -85,7 +84,9 @@ export class ModifierChangesService {
     const voider = this.common.hasPrivilege(Privilege.voidItem)
       ? { userunkid: this.common.getUserID() }
       : await unlessDismissed(this.orderOp.managerConfirmation('VoidItem'));
-    const answer = voider && (await unlessDismissed(this.itemService.askVoidReason(parent.product_name)));
+    // The dish's name alone would read as if the whole dish were voided.
+    const name = `${parent.product_name} (${line.product_name})`;
+    const answer = voider && (await unlessDismissed(this.itemService.askVoidReason(name)));
     if (!answer?.reasonunkid) return;
     Object.assign(line, {
       void: answer.voidType,

@@ -12,6 +12,7 @@ import type { ModifierChoice } from '../../order/items/item-records.ts';
 import { ItemService } from '../../order/items/item.service.ts';
 import { MenuSide } from '../../order/items/menu-side.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -39,7 +40,15 @@ interface GroupTab extends TabRecord {
 /** Chooses the modifiers of one line. It works on `parentItem` itself: to edit an order's line, pass a copy. */
 @Component({
   selector: 'modifier-modal',
-  imports: [DialogHeaderComponent, HorizontalTabsComponent, IonButton, IonIcon, ItemTilesComponent, TextPipe],
+  imports: [
+    DialogHeaderComponent,
+    HorizontalTabsComponent,
+    IonButton,
+    IonIcon,
+    ItemTilesComponent,
+    KeepFocusDirective,
+    TextPipe,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog modifier-dialog' },
   templateUrl: './modifier-modal.component.html',

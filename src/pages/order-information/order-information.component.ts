@@ -16,9 +16,8 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { Waiter } from '../../core/records/master-data.ts';
-import type { MultiMode } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { type Id, isOn, parseJson, sameId } from '../../core/records/values.ts';
+import { type Id, isOn, sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
@@ -67,7 +66,7 @@ const SELECT_ROW_ID = '-1';
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: {
-    class: 'dialog order-dialog',
+    class: 'dialog order-dialog typed-in',
     '(keydown.enter)': 'handleEnterKey($event)',
     '(focusin)': 'onFocus($event)',
   },
@@ -207,7 +206,7 @@ export class OrderInformationComponent extends Dialog<OrderInformationResult> im
     if (this.from) this.eventListener.publish('delivery:start-new-call-order');
     else this.close({ action: 'CANCEL' });
     // Not over a running order: the logout would drop its unsaved lines unasked.
-    const isSingleMode = isOn(parseJson<MultiMode>(this.common.getUserSetting().multimode)?.st);
+    const isSingleMode = isOn(this.common.getMultiMode().st);
     if (isSingleMode && this.isneworder) this.eventListener.publish('user:loggedout');
   }
 

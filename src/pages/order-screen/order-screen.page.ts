@@ -16,10 +16,10 @@ import { IonContent, IonIcon, MenuController } from '@ionic/angular';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { FloorTable } from '../../core/records/master-data.ts';
-import type { MultiMode } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isEmpty, parseJson } from '../../core/records/values.ts';
+import { isEmpty } from '../../core/records/values.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
 import { SocketService } from '../../order/ports.ts';
@@ -89,6 +89,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly displays = inject(OrderDisplays);
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly menuCtrl = inject(MenuController);
   private readonly dineInService = inject(DineInService);
   private readonly socketService = inject(SocketService);
@@ -115,7 +116,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   }
 
   ngOnInit(): void {
-    const landsOn = parseJson<MultiMode>(this.common.getUserSetting().multimode)?.op;
+    const landsOn = this.common.getMultiMode().op;
     if (Number(landsOn) === OrderTypeCode.TakeAway) {
       this.storage.add('multiModeTakeAway', !isEmpty(this.multiModeTakeAway));
     }
@@ -139,6 +140,10 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
       .subscribe(
         ({ event, data }) => event === 'itemFreezeUnfreeze' && this.updateItemLookUp(data as FreezeNotice),
       );
+    this.internetService
+      .onNetworkChange()
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe(() => this.locks.releaseAllBut(this.orders.all.map(({ modified }) => modified)));
     this.peripheralService.checkCloudPrintStatus();
   }
 
@@ -233,7 +238,10 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   }
 
   private presentOrder(order: OrderRecord): void {
-    if (!order.orderdata.length) this.showPane('menu');
+    if (!order.orderdata.length) {
+      this.showPane('menu');
+      this.menuSide.setSearch('');
+    }
     this.setFocusField(this.activeItemCodeScane);
   }
 

@@ -1,10 +1,15 @@
 import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { WebUpdateService } from '../../core/update/web-update.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { SettlementDialog } from '../../order/ports.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../order/roads/till.fixture.ts';
+import { WebCache } from '../../platform/web-cache.ts';
+import { PoleDisplayService } from '../../services/peripherals.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
-import { option } from '../../ui/kit.fixture.ts';
+import { button, option } from '../../ui/kit.fixture.ts';
 import { answer, Counter } from './order-screen.fixture.ts';
 
 const SAVE = 'order/save';
@@ -19,7 +24,7 @@ describe('closing', () => {
     counter.setPrivileges('72 75 95');
     await counter.open();
     await counter.press('Close');
-    await expect.poll(() => TestBed.inject(NavigatorService).active).toBe('NoLandingPage');
+    await expect.poll(() => TestBed.inject(NavigatorService).active).toBe('HomePage');
 
     await counter.open();
     await counter.turnTo(saved);
@@ -63,6 +68,46 @@ describe('closing', () => {
   });
 });
 
+describe('a saved order', () => {
+  it('is freed after a reload, and after it was left without the network', async () => {
+    const counter = await Counter.signIn();
+    const saved = await counter.savedOrder();
+    await counter.open(saved);
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1]);
+    const fresh = (await counter.open()).order;
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 0]);
+
+    await counter.turnTo(saved);
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 0, 1]);
+    const network = TestBed.inject(NetworkStatusService);
+    network.onNetworkDisconnect();
+    await counter.turnTo(fresh);
+    network.onNetworkConnect();
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 0, 1, 0]);
+  });
+
+  it('stays unchanged when one more of a line is refused', async () => {
+    const counter = await Counter.signIn();
+    const saved = await counter.till.save(await counter.till.take(3));
+    await counter.open(saved);
+    const before = JSON.stringify(counter.order);
+    await button('One more').click();
+    await answer('Out of stock', 'Cancel');
+    await expect.poll(() => JSON.stringify(counter.order)).toBe(before);
+  });
+
+  it('is in the strip however many are running', async () => {
+    const counter = await Counter.signIn();
+    const saved = [];
+    while (saved.length < 22) saved.push(await counter.savedOrder());
+    await counter.open();
+    const labels = () =>
+      [...document.querySelectorAll('.strip .chip')].map((chip) => chip.textContent.trim());
+    const numbers = saved.map(({ guestdata }) => guestdata.display_order_no);
+    await expect.poll(labels).toEqual(expect.arrayContaining(numbers));
+  });
+});
+
 describe('saving', () => {
   it('says why it failed, and the order comes back under the same number on a new screen', async () => {
     const counter = await (await Counter.signIn()).open();
@@ -84,6 +129,21 @@ describe('saving', () => {
     ]);
     expect(counter.till.printed).toEqual(['kot', 'checker', 'labels', 'saveOrder']);
     expect(counter.till.storage.read('unsavedDirtyOrders')).toEqual([]);
+  });
+
+  it('keeps a refused quick pay for the next save, which gives it a receipt number and the working day', async () => {
+    const counter = await (await Counter.signIn()).open();
+    await counter.add();
+    const { order } = counter;
+    await refuseOnce(SAVE, 'The day of this order is already closed.');
+    await page.getByRole('button', { name: /^Quick pay/ }).click();
+    await answer('already closed', 'OK');
+    order.guestdata.time = '2020-01-01 23:50:00';
+
+    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    const [folio] = await foliosOf(order);
+    expect(folio).toMatchObject({ state: 'settled', paymentdata: [{ void: 0 }] });
+    expect(folio.guestdata.receiptno).toBeTruthy();
   });
 
   it("keeps one user's unsaved order from the next user, and for the first", async () => {
@@ -147,4 +207,50 @@ describe('saving', () => {
     expect(await loggedOut).toBeGreaterThan(savedAt + 900);
     expect(await requestsTo(SAVE)).toHaveLength(1);
   });
+});
+
+it('puts a new build off while an order is being typed, until the screen is left', async () => {
+  const counter = await (await Counter.signIn()).open();
+  const reload = vi.spyOn(TestBed.inject(WebCache), 'reload').mockReturnValue();
+  await counter.add();
+  TestBed.inject(WebUpdateService).reloadWhenFree();
+  expect(reload).not.toHaveBeenCalled();
+
+  await counter.open();
+  expect(reload).toHaveBeenCalledOnce();
+  expect(counter.order.orderdata).toHaveLength(1);
+});
+
+it('lets a new build in between two orders, but not under a dialog', { timeout: 30_000 }, async () => {
+  const counter = await (await Counter.signIn()).open();
+  const reload = vi.spyOn(TestBed.inject(WebCache), 'reload').mockReturnValue();
+  await counter.press('Save');
+  await expect.element(button('OK')).toBeVisible();
+  TestBed.inject(WebUpdateService).reloadWhenFree();
+  await answer('Add at least one item', 'OK');
+  await counter.add();
+  await Promise.all([counter.saveEnded(), counter.press('Save')]);
+  expect(reload).not.toHaveBeenCalled();
+  await expect.poll(() => reload, { timeout: 15_000 }).toHaveBeenCalledOnce();
+});
+
+it('tells the pole display what is added, what is removed, and when the order is done', async () => {
+  const shown: string[] = [];
+  const pole: PoleDisplayService = {
+    isDisplayConnected: true,
+    updateStatus: vi.fn(),
+    setPoleDisplay: vi.fn(),
+    displayOnPole: (...rows) => shown.push(rows.join(' / ')),
+    showWelcomeMsg: () => shown.push('welcome'),
+    showDisplayText: () => shown.push('idle'),
+    showThankYou: () => shown.push('thanks'),
+  };
+  const counter = await Counter.signIn('manager', [{ provide: PoleDisplayService, useValue: pole }]);
+  await counter.open();
+  await counter.add('NODISCOUNT');
+  await button('Remove').click();
+  await counter.add('NODISCOUNT');
+  await Promise.all([counter.saveEnded(), counter.press('Save')]);
+  const added = 'Gift card / Total: 25.5';
+  expect(shown).toEqual(['welcome', added, '(Removed) Gift card / Total: 0.5', added, 'thanks']);
 });

@@ -53,6 +53,8 @@ declare module '../../core/records/stored-records.ts' {
     unsavedDirtyOrders: UnsavedOrderEntry[];
     /** Unsaved orders of another user, outlet or order type, which wait for a screen of theirs. */
     setAsideOrders: UnsavedOrderEntry[];
+    /** The `foliounkid` of each order that this terminal has locked and not yet freed. */
+    lockedOrders: string[];
   }
 }
 

@@ -1,13 +1,11 @@
 import { ChangeDetectionStrategy, Component, type DoCheck, inject, Input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular';
+import { Common } from '../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../core/texts/text.ts';
-import { roundTo } from '../../order/engine/amounts.ts';
-import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
-
-const COUNT_DIGITS = 3;
+import { totalItemCount } from './order-side/footer/footer.rules.ts';
 
 /** On a phone the order is a page away: this bar under the menu answers each tap, and leads there. */
 @Component({
@@ -27,14 +25,12 @@ export class OrderTotalBarComponent implements DoCheck {
   readonly showOrder = output();
 
   private readonly orderOp = inject(OrderService);
-  protected count = 0;
+  private readonly common = new Common();
+  protected count = '';
   protected total = 0;
 
   ngDoCheck(): void {
-    const units = this.order.orderdata
-      .filter(isLive)
-      .reduce((sum, line) => sum + line.quantity / divisorOf(line), 0);
-    this.count = roundTo(units, COUNT_DIGITS);
+    this.count = totalItemCount(this.order.orderdata, this.common.getCurDigitsAfterDecimal()) || '0';
     this.total = this.orderOp.calculateOrderAmount(this.order).finalTotal;
   }
 }

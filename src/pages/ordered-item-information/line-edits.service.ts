@@ -79,7 +79,7 @@ export class LineEditsService {
   }
 
   async changeRemark(line: OrderItemLine): Promise<void> {
-    const { data } = await this.modalCtrl.openDefaultModal(PreparationRemarkComponent, {
+    const { data } = await this.modalCtrl.openFittedModal(PreparationRemarkComponent, {
       remark: line.remark,
     });
     line.remark = data;

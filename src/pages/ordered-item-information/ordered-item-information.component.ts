@@ -30,6 +30,7 @@ import type {
 import { MAX_QUANTITY } from '../../order/items/line.rules.ts';
 import { MenuSide } from '../../order/items/menu-side.ts';
 import { storedMaster } from '../../order/stored-master.ts';
+import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { LineEditsService } from './line-edits.service.ts';
@@ -50,7 +51,15 @@ const LOG_TAG = 'ORDERITEMINFORMATION';
  */
 @Component({
   selector: 'ordered-item-information',
-  imports: [AppDateTimePipe, CurrencyDecimalPipe, DialogHeaderComponent, IonButton, IonIcon, TextPipe],
+  imports: [
+    AppDateTimePipe,
+    CurrencyDecimalPipe,
+    DialogHeaderComponent,
+    IonButton,
+    IonIcon,
+    KeepFocusDirective,
+    TextPipe,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog line-dialog' },
   templateUrl: './ordered-item-information.component.html',
@@ -98,7 +107,6 @@ export class OrderedItemInformationComponent
     this.privileges = this.itemPrivileges;
     this.hasModifiers = !!this.storage.read('APP_productsmodifier')?.[this.item.productunkid];
     this.isSoldByWeight = !!this.line && this.itemService.isSoldByWeight(this.line);
-    this.itemService.addMenuStock(this.item);
   }
 
   protected get figures(): LineFigures {

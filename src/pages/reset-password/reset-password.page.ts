@@ -1,14 +1,16 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonContent, IonIcon } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { BackToLoginComponent } from '../login/back-to-login.component.ts';
+import { EntryCardComponent } from '../login/entry-card.component.ts';
 import { EntryService } from '../login/entry.service.ts';
 import { NewPasswordFormComponent } from './new-password-form.component.ts';
 
 /** Where the link of the reset e-mail leads. */
 @Component({
   selector: 'page-reset-password',
-  imports: [IonButton, IonContent, IonIcon, NewPasswordFormComponent],
+  imports: [BackToLoginComponent, EntryCardComponent, IonIcon, NewPasswordFormComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './reset-password.page.html',
 })
@@ -16,7 +18,7 @@ export class ResetPasswordPage implements OnInit {
   /** The link's secret; it goes back as it came. */
   data = '';
 
-  protected readonly entryService = inject(EntryService);
+  private readonly entryService = inject(EntryService);
   private readonly auth = inject(AuthService);
   private readonly zqAlert = inject(AlertService);
 

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, type OnInit } from '@angular/core';
-import { IonButton, IonContent, type ViewDidEnter } from '@ionic/angular';
+import { IonButton, type ViewDidEnter } from '@ionic/angular';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { LoginResult, ShiftData } from '../../core/records/session-records.ts';
@@ -8,6 +8,8 @@ import { TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
 import { focusStart } from '../../ui/modal/dialog-focus.ts';
+import { BackToLoginComponent } from '../login/back-to-login.component.ts';
+import { EntryCardComponent } from '../login/entry-card.component.ts';
 import { EntryService } from '../login/entry.service.ts';
 import { LoginFlow } from '../login/login-flow.service.ts';
 import { shiftStartRequest } from './shift-start.rules.ts';
@@ -15,14 +17,21 @@ import { shiftStartRequest } from './shift-start.rules.ts';
 /** For users who work by shift: continues the running one, or starts one with the opening balances. */
 @Component({
   selector: 'page-shift-start',
-  imports: [FixedDecimalPipe, InputRestrictionDirective, IonButton, IonContent, TextPipe],
+  imports: [
+    BackToLoginComponent,
+    EntryCardComponent,
+    FixedDecimalPipe,
+    InputRestrictionDirective,
+    IonButton,
+    TextPipe,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './shift-start.page.html',
 })
 export class ShiftStartPage implements OnInit, ViewDidEnter {
   login_data!: LoginResult;
 
-  protected readonly entryService = inject(EntryService);
+  private readonly entryService = inject(EntryService);
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
   private readonly loginFlow = inject(LoginFlow);

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, type OnInit } from '@angular/core';
-import { IonButton, IonContent, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import { IonButton, IonIcon, type ViewDidEnter } from '@ionic/angular';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -18,6 +18,8 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { focusStart } from '../../ui/modal/dialog-focus.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { BackToLoginComponent } from '../login/back-to-login.component.ts';
+import { EntryCardComponent } from '../login/entry-card.component.ts';
 import { EntryService } from '../login/entry.service.ts';
 import { DeviceTerminalService } from './device-terminal.service.ts';
 import { NORMAL_ENTRY, offeredTerminals, redirectOf } from './terminal-outlet.rules.ts';
@@ -25,7 +27,7 @@ import { NORMAL_ENTRY, offeredTerminals, redirectOf } from './terminal-outlet.ru
 /** Where to work. A user who has no choice passes without seeing it. */
 @Component({
   selector: 'page-terminal-outlet',
-  imports: [IonButton, IonContent, IonIcon, TextPipe],
+  imports: [BackToLoginComponent, EntryCardComponent, IonButton, IonIcon, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './terminal-outlet.page.html',
 })
@@ -33,7 +35,7 @@ export class TerminalOutletPage implements OnInit, ViewDidEnter {
   /** With the user's outlets and terminals. */
   login_data!: LoginResult;
 
-  protected readonly entryService = inject(EntryService);
+  private readonly entryService = inject(EntryService);
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);

@@ -120,6 +120,8 @@ export class OrderListService {
     const place = filter.roomtableinfo;
     const list = (await this.databaseService.getOrderList()).filter(
       (row) =>
+        // After a login at another outlet the device still holds the orders of the last.
+        (!row.outletunkid || sameId(row.outletunkid, filter.outletunkid)) &&
         row.order_status === filter.order_status &&
         row.order_datetime.startsWith(filter.date) &&
         sameId(row.order_type_code, filter.order_type) &&

@@ -69,9 +69,7 @@ export class FooterComponent {
       company: company.companyname,
       terminalName: this.common.getFromTerminalConfig('terminal_name'),
       showOem: !sameId(company.nonoem, 0),
-      peripheralEnable:
-        isOn(this.storage.read('peripheralEnable')) ||
-        (isOn(this.storage.read('outletWisePeripheralEnable')) && isOn(outlet?.outlet_peripheral_enable)),
+      peripheralEnable: this.common.isPeripheralMode(),
       printServer: outlet?.cloudserver_terminal_name ?? '',
       isPrintviaCloud: this.printsViaCloud(),
     };

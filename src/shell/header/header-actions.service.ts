@@ -92,7 +92,7 @@ export class HeaderActions {
   }
 
   async openMenuPreview(): Promise<void> {
-    const action = await unlessDismissed(this.modalCtrl.openDefaultModal(loadPage('MenuPreviewComponent')));
+    const action = await unlessDismissed(this.modalCtrl.openFittedModal(loadPage('MenuPreviewComponent')));
     if (action) this.eventListener.publish('user:previewchange', { action });
   }
 

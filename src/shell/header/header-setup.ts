@@ -1,8 +1,8 @@
 import { Common } from '../../core/common.ts';
 import { Privilege } from '../../core/privileges.ts';
-import type { MultiMode, OrderTypeKey } from '../../core/records/session-records.ts';
+import type { OrderTypeKey } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isOn, parseJson, sameId } from '../../core/records/values.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 
 export type SummaryFilter = 'All' | 'DineIn' | 'TakeAway' | 'RoomService' | 'Delivery' | 'NoCharge';
@@ -16,7 +16,7 @@ const common = new Common();
 
 /** What the header shows of the session, worked out once so that its template only reads fields. */
 export function readHeaderSetup() {
-  const { op, st } = parseJson<MultiMode>(common.getUserSetting().multimode) ?? {};
+  const { op, st } = common.getMultiMode();
   const privileges = common.getPrivileges();
   const orderTypeStatus: Partial<Record<OrderTypeKey, boolean>> = storage.read('activeOrderType') ?? {};
   return {

@@ -17,6 +17,7 @@ import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { Floor } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { text } from '../../core/texts/text.ts';
 import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { CustomerDisplayService } from '../../services/peripherals.ts';
@@ -32,8 +33,8 @@ import { HeaderActions } from './header-actions.service.ts';
 import { readHeaderSetup, type SummaryFilter } from './header-setup.ts';
 import { NoticeBadges } from './notice-badges.ts';
 import { OutletChangeService } from './outlet-change.service.ts';
-import type { RunningOrderStripEntry, StripNotice, StripOrder } from './running-order-strip.ts';
-import { applyNotice, hasRoomForNewOrder, ordersOf } from './strip.rules.ts';
+import type { RunningOrderStripEntry, StripOrder } from './running-order-strip.ts';
+import { activePosition, hasRoomForNewOrder, ordersOf } from './strip.rules.ts';
 import { SyncState } from './sync-state.ts';
 import { ToolButtonComponent } from './tool-button.component.ts';
 
@@ -116,7 +117,7 @@ export class HeaderComponent implements OnChanges, AfterViewChecked {
     applyBrand(inject(StorageService).read('companySetting'));
     const events = inject(EventBus);
     const life = inject(DestroyRef);
-    events.subscribe('header:running-order-list', (notice) => this.refreshRunningOrderList(notice), life);
+    events.subscribe('header:running-order-list', ({ data }) => this.refreshRunningOrderList(data), life);
     events.subscribe('orderonfloorload', (position) => (this.activeFloor = position), life);
     events.subscribe('cds:connection-status', ({ connected }) => (this.isCDSConnected = connected), life);
     events.subscribe(
@@ -200,7 +201,7 @@ export class HeaderComponent implements OnChanges, AfterViewChecked {
     if (this.headerfor !== 'ORDERSCREEN') return this.outletChangeService.chooseOutlet();
     void this.zqAlert.showAlertMessage(
       "Can't continue",
-      'You cannot change the outlet while on this screen!',
+      `You cannot change the outlet while on this screen! ${text('front_common.lbl_close_order_first')}`,
     );
   }
 
@@ -224,10 +225,11 @@ export class HeaderComponent implements OnChanges, AfterViewChecked {
     void unlessDismissed(this.modalCtrl.createPopover(component, event, params));
   }
 
-  private refreshRunningOrderList(notice: StripNotice): void {
+  private refreshRunningOrderList(strip: RunningOrderStripEntry[]): void {
     this.showTableView = false;
-    this.runningOrders = applyNotice(this.runningOrders, notice);
-    this.stripMoved ||= notice.action !== 'modify-dirty-state';
+    // A mere change of dots must not scroll the strip away under the finger.
+    this.stripMoved ||= activePosition(strip) !== activePosition(this.runningOrders);
+    this.runningOrders = strip;
     this.checkIfCanStartNewOrder();
   }
 

@@ -1,10 +1,15 @@
 import { TestBed } from '@angular/core/testing';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { CustomerDisplayService } from '../../services/peripherals.ts';
 import { signIn } from '../../testing/sign-in.ts';
+import { button } from '../../ui/kit.fixture.ts';
 import { FooterComponent } from '../footer/footer.component.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import { HeaderActions } from './header-actions.service.ts';
 import { type HeaderActionEvent, HeaderComponent } from './header.component.ts';
 import { NoticeBadges } from './notice-badges.ts';
 
@@ -59,6 +64,25 @@ test('the call order button is pressed while its panel is open', () => {
   expect(find('.active')?.title).toBe('New call order');
   tap('New call order');
   expect(find('.active')).toBeNull();
+});
+
+test('an unreachable customer display is connected again after a question', async () => {
+  const initialize = vi.spyOn(TestBed.inject(CustomerDisplayService), 'initialize');
+  const { find } = show('HOME');
+  TestBed.inject(EventBus).publish('cds:connection-status', { connected: false });
+  find('.alarm')!.click();
+  await button('Reconnect').click();
+  await expect.poll(() => find('.alarm')).toBeNull();
+  expect(initialize).toHaveBeenCalledOnce();
+});
+
+test("the floor's quick button opens the first running take-away order", async () => {
+  const setRoot = vi.spyOn(TestBed.inject(NavigatorService), 'setRoot').mockResolvedValue();
+  await TestBed.inject(HeaderActions).loadRunningOrder(OrderTypeCode.TakeAway);
+  expect(setRoot.mock.lastCall).toMatchObject([
+    'OrderscreenPage',
+    { openFrom: 'DINEIN', orderInfo: { guestdata: { ordertype: 'TAKEAWAY' } } },
+  ]);
 });
 
 test('the complaint dot stays until the last complaint is dealt with', () => {

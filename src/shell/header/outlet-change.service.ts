@@ -19,9 +19,9 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 import { LandingService } from '../landing/landing.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { hasPage } from '../pages.ts';
+import { LastSyncService } from '../session/last-sync.service.ts';
 import { outletChoices } from './outlet-change.rules.ts';
 
-const CALLER = 'outletChange';
 const SYNC_ATTEMPTS = 3;
 const DEVICE_LANDING = 'OrderSummaryPage';
 const NOT_SYNCHRONISED = 'The orders could not be synchronised. Please try again.';
@@ -36,6 +36,7 @@ export class OutletChangeService {
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly syncService = inject(OrderSyncService);
+  private readonly lastSyncService = inject(LastSyncService);
   private readonly deviceService = inject(DeviceService);
   private readonly socketService = inject(SocketService);
   private readonly zqAlert = inject(AlertService);
@@ -83,28 +84,13 @@ export class OutletChangeService {
     return true;
   }
 
-  /** Whether all local orders have gone up. Another caller's run is waited for, and followed by our own. */
-  private synchronise(): Promise<boolean> {
-    return new Promise((resolve) => {
-      let failures = 0;
-      const start = () => this.syncService.startSyncProcess(CALLER);
-      const end = (done: boolean) => {
-        for (const stop of listeners) stop();
-        resolve(done);
-      };
-      const listeners = [
-        this.eventListener.subscribe('app:callFromSyncService', ({ action, value }) => {
-          if (action === 'alreadyInProgress') return;
-          if (value !== CALLER) start();
-          else if (action !== 'error') end(true);
-          else if (++failures < SYNC_ATTEMPTS) start();
-          else end(false);
-        }),
-        // A run that finds the device locked has no outcome.
-        this.eventListener.subscribe('app:block', ({ block }) => block && end(false)),
-      ];
-      start();
-    });
+  /** Whether all local orders have gone up. */
+  private async synchronise(): Promise<boolean> {
+    for (let attempt = 1; attempt <= SYNC_ATTEMPTS; attempt++) {
+      const outcome = await this.lastSyncService.run('outletChange');
+      if (outcome !== 'error') return outcome === 'sent';
+    }
+    return false;
   }
 
   private frontDataRequest({ outletunkid }: OutletRow): TakeAwayMode {

@@ -23,28 +23,9 @@ export interface RunningOrderStripEntry extends Partial<StripOrder> {
   isactive?: boolean;
 }
 
-export interface NewStripOrder extends Pick<
-  StripOrder,
-  'guestunkid' | 'foliounkid' | 'display_order_no' | 'isNew'
-> {
-  order_type: Numeric;
-  /** It belongs to the table or room `parentId`. */
-  isChild?: boolean;
-  parentId?: Numeric;
-  parentName?: Numeric;
-  setDirty?: boolean;
-}
-
-/** What the order screen tells the header; the strip changes in no other way. */
-export type StripNotice =
-  | { action: 'list'; data: RunningOrderStripEntry[] }
-  | { action: 'add-new-order'; data: NewStripOrder }
-  | { action: 'order-recall-success'; data: { guestunkid: string; foliounkid?: string } }
-  | { action: 'modify-dirty-state'; data: { guestunkid: string; foliounkid?: string; state: boolean } }
-  | { action: 'remove-order'; data: { guestunkid: string; foliounkid?: string; order_type?: Numeric } };
-
 declare module '../../core/event-bus.ts' {
   interface AppEvents {
-    'header:running-order-list': StripNotice;
+    /** The order screen sends the whole strip at every change; it changes in no other way. */
+    'header:running-order-list': { action: 'list'; data: RunningOrderStripEntry[] };
   }
 }

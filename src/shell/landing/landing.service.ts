@@ -2,14 +2,13 @@ import { inject, Injectable, Injector } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { Privilege } from '../../core/privileges.ts';
-import type { MultiMode } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { parseJson } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
+import { MenuStore } from '../../order/items/menu-store.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { NavigatorService } from '../navigator.service.ts';
-import { hasPage } from '../pages.ts';
+import { hasPage, loadPage } from '../pages.ts';
 import { chooseLanding, type Landing } from './landing.rules.ts';
 
 export interface LandingOptions {
@@ -25,7 +24,22 @@ export class LandingService {
   private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly nav = inject(NavigatorService);
+  private readonly menuStore = inject(MenuStore);
   private readonly common = new Common();
+
+  /**
+   * Where the user will land on an order, asks for its code and its menu all at once, instead of one after the
+   * other. What fails here is reported when it is needed.
+   */
+  prepare(): void {
+    if (this.choose().kind !== 'newOrder') return;
+    void Promise.allSettled([
+      this.menuStore.loadMenu(),
+      this.menuStore.loadRateMatrix(),
+      import('./new-order.service.ts'),
+      loadPage('OrderscreenPage'),
+    ]);
+  }
 
   /**
    * Publishes `user:loggedin` and opens the first page; a guest form that is cancelled leaves the caller's
@@ -45,11 +59,12 @@ export class LandingService {
 
   /**
    * Starts an order of that type on the order screen, after the guest form where the outlet asks for it.
-   * False when the manager declined or the form was cancelled.
+   * False when the manager declined or the form was cancelled. `multiModeTakeAway` has the menu of a take-away
+   * user fetched anew; a landing leaves it out, because it follows a fetch or must not wait for one.
    */
-  async openNewOrder(orderType: number): Promise<boolean> {
+  async openNewOrder(orderType: number, multiModeTakeAway?: true): Promise<boolean> {
     const { NewOrderService } = await import('./new-order.service.ts');
-    return this.injector.get(NewOrderService).open(orderType);
+    return this.injector.get(NewOrderService).open(orderType, multiModeTakeAway);
   }
 
   private refuse(): void {
@@ -67,7 +82,7 @@ export class LandingService {
     return chooseLanding({
       redirect,
       outletType: this.common.getFromTerminalConfig('outlettype'),
-      multimode: parseJson<MultiMode>(this.common.getUserSetting().multimode),
+      multimode: this.common.getMultiMode(),
       privileges: this.common.getPrivileges(),
       activeTypes: this.storage.read('activeOrderType'),
       canTakeOrders:
@@ -81,6 +96,6 @@ export class LandingService {
     if (landing.kind === 'page' && hasPage(landing.page)) await this.nav.setRoot(landing.page);
     if (landing.kind === 'denied')
       await this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: landing.title });
-    if (landing.kind === 'missing') await this.nav.setRoot('NoLandingPage', { missingPage: landing.title });
+    if (landing.kind === 'missing') await this.nav.setRoot('HomePage', { missingPage: landing.title });
   }
 }

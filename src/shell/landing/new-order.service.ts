@@ -17,11 +17,10 @@ export class NewOrderService {
   private readonly nav = inject(NavigatorService);
   private readonly common = new Common();
 
-  async open(orderType: number): Promise<boolean> {
+  async open(orderType: number, multiModeTakeAway?: true): Promise<boolean> {
     const orderInfo = await this.create(orderType);
     if (!orderInfo) return false;
-    // No `multiModeTakeAway`: it would fetch the menu again, which every login has just stored.
-    await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false });
+    await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false, multiModeTakeAway });
     return true;
   }
 
@@ -41,7 +40,7 @@ export class NewOrderService {
   private async fillInGuest(order: OrderRecord, orderType: number): Promise<boolean> {
     const params = { orderType, guestdata: order.guestdata, isneworder: true };
     const form = loadPage('OrderInformationComponent');
-    const result = await unlessDismissed(this.modalCtrl.openDefaultModal(form, params));
+    const result = await unlessDismissed(this.modalCtrl.openFittedModal(form, params));
     if (result?.action !== 'SAVE') return false;
     order.guestdata = result.data;
     return true;

@@ -82,7 +82,7 @@ export class MenuNavigationService {
     } else if (!this.common.hasPrivilege(Privilege.newOrder)) {
       void this.zqAlert.showAlertMessage('Warning', "You don't have permission to take new order.");
     } else {
-      await this.landingService.openNewOrder(orderType);
+      await this.landingService.openNewOrder(orderType, true);
     }
   }
 }

@@ -4,8 +4,7 @@ import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
-import type { MultiMode } from '../../core/records/session-records.ts';
-import { parseJson, sameId } from '../../core/records/values.ts';
+import { sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -61,7 +60,7 @@ export class UserActionComponent extends Dialog<never> {
     this.close();
     // It would replace the order screen, past its question about unsaved orders.
     if (this.src === 'ORDERSCREEN')
-      return this.tell("Can't continue!", text('front_common.lbl_leave_order_first'));
+      return this.tell("Can't continue!", text('front_common.lbl_close_order_first'));
     this.eventListener.publish('user:download_page');
   }
 
@@ -78,7 +77,10 @@ export class UserActionComponent extends Dialog<never> {
       return this.tell('Warning', 'Please connect to the internet to logout.');
     this.close();
     if (this.src === 'ORDERSCREEN')
-      return this.tell("Can't continue!", 'You cannot log out while on this screen!');
+      return this.tell(
+        "Can't continue!",
+        `You cannot log out while on this screen! ${text('front_common.lbl_close_order_first')}`,
+      );
     const question = this.zqAlert.askConfirmation({
       title: text('front_common.lbl_confirm'),
       message: text('front_common.lbl_logout_conf'),
@@ -95,6 +97,6 @@ export class UserActionComponent extends Dialog<never> {
 /** Not for a user who is held to one order type. */
 function mayOpenBackOffice(): boolean {
   const common = new Common();
-  const { op, st } = parseJson<MultiMode>(common.getUserSetting().multimode) ?? {};
+  const { op, st } = common.getMultiMode();
   return common.hasPrivilege(Privilege.backOffice) && (sameId(st, 0) || sameId(op, 0));
 }

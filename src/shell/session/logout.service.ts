@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { DeviceService } from '../../core/device/device.service.ts';
-import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
@@ -16,12 +15,13 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { DeviceLockService } from './device-lock.service.ts';
+import { LastSyncService } from './last-sync.service.ts';
 import { ShellLog } from './shell-log.ts';
 
-const SYNC_CALLER = 'logout';
 /** The farewell to the back office needs the token, but must not hold the logout up. */
 const FAREWELL_MS = 2000;
 const NOTICE_MS = 5000;
+const SESSION_ENDED = 'Your session has ended. Please sign in again.';
 
 /** Ends a session. The local orders are never touched: what hasn't gone up does so after the next login. */
 @Injectable({ providedIn: 'root' })
@@ -30,13 +30,13 @@ export class LogoutService {
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
   private readonly databaseService = inject(DatabaseService);
-  private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly modalCtrl = inject(ModalService);
   private readonly nav = inject(NavigatorService);
   private readonly syncService = inject(OrderSyncService);
+  private readonly lastSyncService = inject(LastSyncService);
   private readonly deviceService = inject(DeviceService);
   private readonly desktopShell = inject(DesktopShell);
   private readonly socketService = inject(SocketService);
@@ -65,12 +65,13 @@ export class LogoutService {
     if (this.nav.active === 'LoginPage') return;
     this.closeDialogs();
     await this.showLogin();
+    if (!this.leaving) this.zqAlert.showNotification(SESSION_ENDED, NOTICE_MS);
   }
 
   private async logoutDevice(): Promise<void> {
     this.loader.showProcessLoader();
     try {
-      await this.lastSync();
+      await this.lastSyncService.run('logout');
       if (this.deviceLockService.blocked) return;
       await this.sayFarewell();
       await this.logout();
@@ -81,25 +82,6 @@ export class LogoutService {
     this.notificationSystemService.disconnectWebSockets();
     if (AppPlatform.isDesktop) this.desktopShell.send('disconnect-device');
     await this.tellOfWaitingOrders();
-  }
-
-  /** Resolves however it ends. A run that is under way is followed by one of our own, not cut off. */
-  private lastSync(): Promise<void> {
-    return new Promise((resolve) => {
-      const end = () => {
-        for (const stop of listeners) stop();
-        resolve();
-      };
-      const listeners = [
-        this.eventListener.subscribe('app:block', end),
-        this.eventListener.subscribe('app:callFromSyncService', ({ action, value }) => {
-          if (action === 'alreadyInProgress') return;
-          if (value === SYNC_CALLER || action === 'error') end();
-          else this.syncService.startSyncProcess(SYNC_CALLER);
-        }),
-      ];
-      this.syncService.startSyncProcess(SYNC_CALLER);
-    });
   }
 
   private async sayFarewell(): Promise<void> {

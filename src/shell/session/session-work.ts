@@ -81,7 +81,8 @@ export class SessionWork {
     veltra.logo = wanted && (await this.databaseService.getConfiguration<string>(LOGO_KEY));
     if (!wanted || !this.internetService.online) return;
     const logo = await asDataUrl(await this.API.getImage(wanted));
-    if (path() !== wanted || !this.auth.checkForSession()) return;
+    // Every write to the configuration has the menu read again.
+    if (logo === veltra.logo || path() !== wanted || !this.auth.checkForSession()) return;
     veltra.logo = logo;
     await this.databaseService.saveConfiguration(LOGO_KEY, logo);
   }

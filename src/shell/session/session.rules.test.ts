@@ -25,6 +25,7 @@ test.each([
   ['#/login/a%2Bb/c==', { page: 'LoginPage', id: 'a+b/c==' }],
   ['#/reset-password/abc?from=mail', { page: 'ResetPasswordPage', data: 'abc' }],
   ['#/reset-password/abc%2', { page: 'ResetPasswordPage', data: 'abc%2' }],
+  ['#/reset-password/', { page: 'ResetPasswordPage', data: '' }],
   ['#/login/', undefined],
   ['', undefined],
 ])('the address %s', (hash, link) => {

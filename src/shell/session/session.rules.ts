@@ -17,8 +17,8 @@ export type StartLink = { page: 'LoginPage'; id: string } | { page: 'ResetPasswo
 
 /** What the address after "#" asks for; nothing for an ordinary start. */
 export function startLink(hash: string): StartLink | undefined {
-  const [, route, rest] = /^#\/(login|reset-password)\/([^?]+)/.exec(hash) ?? [];
-  if (!route) return undefined;
+  const [, route, rest] = /^#\/(login|reset-password)\/([^?]*)/.exec(hash) ?? [];
+  if (!route || (route === 'login' && !rest)) return undefined;
   const value = decoded(rest);
   return route === 'login' ? { page: 'LoginPage', id: value } : { page: 'ResetPasswordPage', data: value };
 }

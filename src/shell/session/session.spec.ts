@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { PrintService } from '../../order/ports.ts';
@@ -10,6 +11,8 @@ import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { button } from '../../ui/kit.fixture.ts';
 import { AppComponent } from '../app.component.ts';
+import { MANAGER_MENU, MenuGroup } from '../menu/menu-entries.ts';
+import { MenuNavigationService } from '../menu/menu-navigation.service.ts';
 import { NoSaleService } from '../menu/no-sale.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { DayCloseReminder } from './day-close-reminder.ts';
@@ -123,6 +126,23 @@ it('the day-close reminder, once ignored, only asks to confirm the date', async 
 
   void reminder.presentDaycloseMsg();
   await says('earlier working day');
+});
+
+it('a menu entry that needs the network opens once "Retry" has found it', async () => {
+  await signIn('cashier');
+  const askReason = vi.spyOn(TestBed.inject(NoSaleService), 'askReason').mockResolvedValue();
+  const noSale = MANAGER_MENU.find(({ opens }) => opens === 'action')!;
+  TestBed.inject(NetworkStatusService).onNetworkDisconnect();
+
+  const opened = TestBed.inject(MenuNavigationService).openPage({
+    ...noSale,
+    pagetitle: '',
+    group: MenuGroup.Manager,
+  });
+  await button('Retry').click();
+  await opened;
+
+  expect(askReason).toHaveBeenCalledOnce();
 });
 
 it('the pole display is connected with its settings and shows its idle text', async () => {

@@ -58,6 +58,7 @@ export class StartUpService {
 
   async initializeApp(): Promise<void> {
     this.storage.add('platform', AppPlatform.PLATFORM);
+    if (this.auth.checkForSession()) this.landingService.prepare();
     this.listen();
     this.sessionService.start();
     this.shortcutService.init();
@@ -67,6 +68,7 @@ export class StartUpService {
       .then(() => this.storeLogoPath())
       .catch(this.log);
     this.appLifecycle.takeOverScreen().catch(this.log);
+    if (!AppPlatform.isWeb) this.appLifecycle.keepStorage().catch(this.log);
     this.showServerAlert().catch((error: unknown) => console.warn('No server alert', error));
 
     const kinds = Object.keys(TABLES) as DatabaseKind[];
@@ -84,7 +86,7 @@ export class StartUpService {
       ? this.endClosedShift()
       : await this.landingService.land();
     // A logout needs the network, and a guest form may be cancelled: neither must leave an empty window.
-    if (!this.nav.active) await this.nav.setRoot(landed ? 'NoLandingPage' : 'LoginPage');
+    if (!this.nav.active) await this.nav.setRoot(landed ? 'HomePage' : 'LoginPage');
     this.usageAnalytics.trackSession({
       companyId: this.common.getCompanyunkid(),
       companyName: this.common.getCompanysetting().companyname ?? '',

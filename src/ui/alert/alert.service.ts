@@ -130,8 +130,8 @@ export class AlertService {
     for (const alert of this.openAlerts) alert.dismiss();
   }
 
-  showNotification(message: string, duration?: number | null): void {
-    void this.notices.flash(message, duration ?? NOTICE_MS);
+  showNotification(message: string, duration?: number | null, heading?: string): void {
+    void this.notices.flash(message, duration ?? NOTICE_MS, heading);
   }
 
   /** A short notice, after which the focus goes to the field that it is about. */

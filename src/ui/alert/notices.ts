@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { ToastController, type ToastOptions } from '@ionic/angular';
+import { injectOverlays } from '../modal/inject-overlays.ts';
 
 /** A notice this young tells of the very thing that changes the page ("Order saved"), and stays. */
 const FRESH_MS = 700;
@@ -15,7 +16,7 @@ export interface Notice {
 /** Toasts for the alert service. */
 @Injectable({ providedIn: 'root' })
 export class Notices {
-  private readonly toasts = inject(ToastController);
+  private readonly toasts = injectOverlays(ToastController);
   /** Those that end with the page, and since when they are shown. */
   private readonly ofPage = new Map<Notice, number>();
   private atTop?: Notice;
@@ -30,9 +31,12 @@ export class Notices {
   }
 
   /** Takes the place of the notice before it, which it would only hide. Resolves when it has gone. */
-  async flash(message: string, duration: number): Promise<void> {
+  async flash(message: string, duration: number, header?: string): Promise<void> {
     void this.atTop?.dismiss();
-    const notice = this.create({ message, duration, position: 'top', cssClass: 'zq-notification' }, true);
+    const notice = this.create(
+      { header, message, duration, position: 'top', cssClass: 'zq-notification' },
+      true,
+    );
     this.atTop = notice;
     await notice.present();
     await notice.onDidDismiss();

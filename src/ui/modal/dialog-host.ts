@@ -3,6 +3,7 @@ import { ModalController, PopoverController } from '@ionic/angular';
 import { ShortcutService } from '../shortcuts/shortcut.service.ts';
 import { focus, focusStart, nameDialog } from './dialog-focus.ts';
 import type { DialogClass } from './dialog.ts';
+import { injectOverlays } from './inject-overlays.ts';
 import { type Layer, Layers } from './layers.ts';
 import { createShield, overlayRoot, TapGuard } from './tap-guard.ts';
 
@@ -40,8 +41,8 @@ interface Showing extends DialogRequest {
 /** Puts dialogs on the screen for the modal and alert services: layer, focus, name and double taps. */
 @Injectable({ providedIn: 'root' })
 export class DialogHost {
-  private readonly modals = inject(ModalController);
-  private readonly popovers = inject(PopoverController);
+  private readonly modals = injectOverlays(ModalController);
+  private readonly popovers = injectOverlays(PopoverController);
   private readonly shortcutService = inject(ShortcutService);
   private readonly layers = inject(Layers);
   private readonly tapGuard = inject(TapGuard);

@@ -1,10 +1,8 @@
 import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
-import type { BackButtonEvent } from '@ionic/core';
+import { takeBackButton } from '../../platform/back-button.ts';
 import { TapGuard } from './tap-guard.ts';
 
 const Z_INDEX = 20000;
-/** That of Ionic's own overlays: before the side menu and the page stack. */
-const BACK_BUTTON_PRIORITY = 100;
 
 /** A dialog or a loader: something that lies over the page and has the user to itself. */
 export interface Layer {
@@ -24,16 +22,19 @@ export interface Layer {
 @Injectable({ providedIn: 'root' })
 export class Layers {
   private readonly tapGuard = inject(TapGuard);
+  private readonly zone = inject(NgZone);
   private layers: Layer[] = [];
+  /** There while any layer is. */
+  private backButton?: AbortController;
 
   constructor() {
     const listening = new AbortController();
     const options = { capture: true, signal: listening.signal };
-    inject(NgZone).runOutsideAngular(() => {
-      addEventListener('keydown', (event) => this.filterKey(event), options);
-      addEventListener('ionBackButton', (event) => this.takeBackButton(event as BackButtonEvent), options);
+    this.zone.runOutsideAngular(() => addEventListener('keydown', (event) => this.filterKey(event), options));
+    inject(DestroyRef).onDestroy(() => {
+      listening.abort();
+      this.releaseBackButton();
     });
-    inject(DestroyRef).onDestroy(() => listening.abort());
   }
 
   get top(): Layer | undefined {
@@ -47,11 +48,13 @@ export class Layers {
 
   add(layer: Layer): void {
     this.layers = [...this.layers, layer].sort((a, b) => Number(!!a.front) - Number(!!b.front));
+    this.claimBackButton();
     this.arrange();
   }
 
   remove(layer: Layer): void {
     this.layers = this.layers.filter((other) => other !== layer);
+    if (!this.top) this.releaseBackButton();
     this.arrange();
   }
 
@@ -82,7 +85,14 @@ export class Layers {
     }
   }
 
-  private takeBackButton(event: BackButtonEvent): void {
-    if (this.top) event.detail.register(BACK_BUTTON_PRIORITY, () => this.top?.escape?.());
+  private claimBackButton(): void {
+    if (this.backButton) return;
+    const { signal } = (this.backButton = new AbortController());
+    this.zone.runOutsideAngular(() => takeBackButton(() => this.top?.escape?.(), signal));
+  }
+
+  private releaseBackButton(): void {
+    this.backButton?.abort();
+    this.backButton = undefined;
   }
 }

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import { AlertService } from '../alert/alert.service.ts';
 import { allClosed, button, outcome, pause, prepareKit, shown } from '../kit.fixture.ts';
+import { LoaderService } from '../loader/loader.service.ts';
 import { ShortcutService } from '../shortcuts/shortcut.service.ts';
 import { Dialog, unlessDismissed } from './dialog.ts';
 import { ModalService } from './modal.service.ts';
@@ -93,6 +94,55 @@ it('keeps a message, and the keyboard, above a dialog that opens later', async (
   await read;
   await userEvent.keyboard('{Enter}');
   expect(await later).toBe(1);
+});
+
+describe("the phone's back button", () => {
+  /** Each gives a function that presses the button and tells whether the application took it. */
+  function inPhoneApp() {
+    return () => {
+      const handlers: (() => void)[] = [];
+      const register = (_priority: number, handler: () => void) => handlers.push(handler);
+      document.dispatchEvent(new CustomEvent('ionBackButton', { detail: { register } }));
+      handlers[0]?.();
+      return handlers.length > 0;
+    };
+  }
+
+  function inBrowser() {
+    const watchers = vi.spyOn(globalThis as unknown as { CloseWatcher(): unknown }, 'CloseWatcher');
+    return () => {
+      const watcher = watchers.mock.results.at(-1)?.value as EventTarget & { requestClose(): void };
+      let taken = false;
+      watcher.addEventListener('close', () => (taken = true));
+      watcher.requestClose();
+      return taken;
+    };
+  }
+
+  afterEach(() => vi.restoreAllMocks());
+
+  it.each([
+    ['the app', inPhoneApp],
+    ['a browser', inBrowser],
+  ])('in %s closes the top dialog, waits for a loader, and is given back', async (_, prepare) => {
+    const back = prepare();
+    const lower = outcome(modalCtrl.pickOne({ data: [] }));
+    await shown('zq-selectable');
+    const upper = zqAlert.askConfirmation(QUESTION);
+    await shown('alert-modal');
+
+    const loader = TestBed.inject(LoaderService);
+    loader.showLoader();
+    expect(back()).toBe(true);
+    loader.closeLoader();
+    await shown('alert-modal');
+    back();
+    expect(await upper).toBe(false);
+    await shown('zq-selectable');
+    back();
+    expect(await lower).toEqual({ rejected: undefined });
+    expect(back()).toBe(false);
+  });
 });
 
 describe('a double tap', () => {

@@ -30,6 +30,8 @@ export class ModalService {
   readonly openSmallModal = this.opener('small-popup');
   readonly openDownloadAppModel = this.opener('small-downloadapp-popup');
   readonly openMediumModal = this.opener('medium-popup');
+  /** As high as its content and as wide as its `--dialog-width`; on a phone it stands on the lower edge. */
+  readonly openFittedModal = this.opener('fitted-popup');
   readonly openLargeModal = this.opener('large-popup');
   readonly openSelectableModal = this.opener('selectable-modal');
 

@@ -36,7 +36,7 @@ let lastId = 0;
   selector: 'choice-list',
   imports: [IonIcon, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { '[style.--row.px]': 'rowHeight' },
+  host: { '[style.--row.px]': 'rowHeight', '[style.--rows]': 'rows.length' },
   templateUrl: './choice-list.component.html',
 })
 export class ChoiceListComponent implements OnChanges, AfterViewInit {

@@ -36,7 +36,8 @@ it('adds a reason, keeps it on the device and picks it; the same one again is re
 it('asks again with what was typed when the request fails', async () => {
   await demo('faults', { path: 'reason/add', kind: 'http' });
   await addReason('Spilled');
-  await expect.poll(() => document.querySelector('ion-toast')?.message).toContain('not saved');
+  const newest = () => [...document.querySelectorAll('ion-toast')].at(-1)?.message;
+  await expect.poll(newest).toContain('not saved');
   await expect.element(page.getByRole('textbox')).toHaveValue('Spilled');
 });
 

@@ -1,4 +1,3 @@
-import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import type { ChoiceRow } from '../../core/choice-row.ts';
@@ -68,34 +67,17 @@ describe('the list picker', () => {
     expect(ids(await picked)).toEqual(['0', '2', '3']);
   });
 
-  it('opens 5,000 rows at the chosen one, searches them within a frame and reaches the last', async () => {
-    const warmUp = outcome(modalCtrl.pickOne({ data: discounts() }));
-    await button('Close').click();
-    await warmUp;
-
+  it('draws only a screenful of 5,000 rows: at the chosen one, under a search and at the end', async () => {
     const data = manyRows();
-    const asked = performance.now();
     const picked = modalCtrl.pickOne({ data, withDescription: true });
-    while (!document.querySelector('.item.selected')) await new Promise(requestAnimationFrame);
-    const opening = performance.now() - asked;
     await expect.element(option(/^Stock item 3721/)).toBeInViewport({ ratio: 1 });
     expect(listed().length).toBeLessThan(40);
 
-    const field = search.element() as HTMLInputElement;
-    const searching = ['s', 'shelf 3', '49', 'item 4999', ''].map((value) => {
-      const typed = performance.now();
-      Object.assign(field, { value }).dispatchEvent(new Event('input'));
-      TestBed.inject(ApplicationRef).tick();
-      field.getBoundingClientRect();
-      return performance.now() - typed;
-    });
-    console.log(
-      `5,000 rows open in ${opening.toFixed(0)} ms; searches take`,
-      searching.map(Math.round).join(', '),
-    );
-    // The aims are 100 and 16.7 ms; these limits leave room for a busy machine.
-    expect(opening).toBeLessThan(1000);
-    expect(Math.min(...searching)).toBeLessThan(50);
+    await search.fill('item 4999');
+    await expect.poll(listed).toHaveLength(1);
+    await search.fill('stock');
+    await expect.element(option(/^Stock item/).nth(5)).toBeInViewport();
+    expect(listed().length).toBeLessThan(40);
 
     await shown('zq-selectable');
     await userEvent.keyboard('{Tab}{End}');

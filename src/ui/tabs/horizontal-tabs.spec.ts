@@ -31,11 +31,11 @@ function place(data: TabRecord[]) {
 it("selects in the screen's own records, also the same tab again", async () => {
   const parts = splitParts();
   const { tapped } = place(parts).componentInstance;
-  await expect.element(button('Part 2 2')).toBeDisabled();
-  await button('Part 3 0').dblClick();
+  await expect.element(button('Bill 2 2')).toBeDisabled();
+  await button('Bill 3 0').dblClick();
   expect(tapped).toEqual([parts[2], parts[2]]);
   expect(parts.map((part) => part.clicked)).toEqual([0, 0, 1]);
-  await expect.element(button('Part 3 0')).toHaveAttribute('id', 'btn-strip3active1');
+  await expect.element(button('Bill 3 0')).toHaveAttribute('id', 'btn-strip3active1');
 });
 
 it('starts at the selected tab, and has buttons to turn the row for as long as it is too wide', async () => {

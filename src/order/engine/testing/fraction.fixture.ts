@@ -16,9 +16,6 @@ const TENS = Array.from({ length: 20 }, (_, power) => 10n ** BigInt(power));
 
 /** A rational number without any error. */
 export class Fraction implements Exact<Fraction> {
-  /** Told how far each value that is rounded lies from a tie. */
-  static watchRounding: ((distance: number) => void) | undefined;
-
   readonly top: bigint;
   /** Above 0. */
   readonly bottom: bigint;
@@ -63,7 +60,6 @@ export class Fraction implements Exact<Fraction> {
   }
 
   toDecimalPlaces(places: number): Fraction {
-    Fraction.watchRounding?.(this.distanceFromTie(places));
     const half = this.top < 0n ? -this.bottom : this.bottom;
     return new Fraction((2n * this.top * TENS[places] + half) / (2n * this.bottom), TENS[places]);
   }
@@ -74,10 +70,5 @@ export class Fraction implements Exact<Fraction> {
 
   toFixed(places: number): string {
     return this.toDecimalPlaces(places).toNumber().toFixed(places);
-  }
-
-  private distanceFromTie(places: number): number {
-    const rest = ((this.top < 0n ? -this.top : this.top) * TENS[places]) % this.bottom;
-    return Math.abs(Number(2n * rest - this.bottom)) / Number(2n * this.bottom * TENS[places]);
   }
 }

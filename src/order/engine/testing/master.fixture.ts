@@ -1,7 +1,7 @@
 import type { ChosenDiscount } from '../discount-calculator.ts';
 import type { DeviceMaster } from '../order-master.ts';
 import { OrderParams } from '../order-params.ts';
-import type { Amount, ChargeRate, OrderRecord, TaxRate } from '../order-record.ts';
+import { type Amount, blankOrder, type ChargeRate, type OrderRecord, type TaxRate } from '../order-record.ts';
 
 /** A Tuesday. */
 export const NOW = '2024-03-05 15:00:00';
@@ -69,13 +69,5 @@ export function testMaster(
 const header = new OrderParams(testMaster()).initOrderParams(2);
 
 export function orderOf(parts: Partial<OrderRecord> = {}): OrderRecord {
-  const lists = {
-    orderdata: [],
-    discountdata: [],
-    extrachargedata: [],
-    paymentdata: [],
-    tipdata: [],
-    roundoff: [],
-  };
-  return { guestdata: { ...header }, ...lists, ...parts };
+  return { ...blankOrder({ ...header }), ...parts };
 }

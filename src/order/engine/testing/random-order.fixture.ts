@@ -1,5 +1,5 @@
 import { DiscountCalculator, type ChosenDiscount } from '../discount-calculator.ts';
-import { isLive } from '../line-facts.ts';
+import { isLive, positionId } from '../line-facts.ts';
 import { OrderItemModel, type ItemSource, type ModifierSource } from '../order-item-model.ts';
 import type { OrderMaster } from '../order-master.ts';
 import {
@@ -42,6 +42,14 @@ export interface OrderPlan {
   tips: number[];
   payments: number[];
 }
+
+/** The same orders on every run, so that only a change of the code can fail them. "random" explores others. */
+export function seedOf(setting = '1'): number {
+  return setting === 'random' ? Math.floor(Math.random() * 2 ** 31) : Number(setting);
+}
+
+/** For a counted loop that waits for nothing: a time limit would only measure the machine. */
+export const UNTIMED = { timeout: 0 };
 
 /** A seeded generator (mulberry32): the same seed gives the same orders. */
 export class Random {
@@ -189,7 +197,7 @@ function buildLine(item: PlannedItem, index: number, master: OrderMaster): Order
     );
 
   const line = model.prepareItem({ ...item.source, quantity: item.quantity });
-  line.itemorderid = `ITMNO_${1001 + index}`;
+  line.itemorderid = positionId(index);
   line.devideBy = item.divisor;
   give(line, item.discounts, false);
   line.modifier = item.modifiers.map((planned) => {

@@ -90,6 +90,15 @@ export class AccountPostings {
   private async postPayment(payment: PaymentLine, trail: AccountTrail): Promise<void> {
     const fields = payment.description.split('|');
     if (payment.paymenttype === 'CITYLEDGER' || fields[Field.payment]) return;
+    const requestid =
+      this.reversals.answerTo('accountpayment', payment) ?? (await this.sendPayment(payment, trail));
+    if (requestid === undefined) return;
+    fields[Field.payment] = requestid;
+    payment.description = fields.join('|');
+  }
+
+  /** Gives the posting's request id, unless it was refused. */
+  private async sendPayment(payment: PaymentLine, trail: AccountTrail): Promise<string | undefined> {
     const request = requestOf('accountpayment', trail, {
       Code: payment.shortcode,
       Amount: payment.amount,
@@ -97,9 +106,8 @@ export class AccountPostings {
       chargeid: trail.chargeid.split(',').map(Number),
     });
     const reply = await this.PMSAccountPosting(request);
-    if (!reply) return;
-    fields[Field.payment] = reply.requestid ?? '';
-    payment.description = fields.join('|');
+    if (reply) this.reversals.remember('accountpayment', payment, reply.requestid);
+    return reply?.requestid;
   }
 
   private async voidPayment(payment: PaymentLine, trail: AccountTrail): Promise<void> {

@@ -38,6 +38,13 @@ async function saveTwice(order: OrderRecord): Promise<OrderRecord> {
   return till.save(order);
 }
 
+/** The first push is refused after the hotel has been told. */
+async function synchroniseTwice(): Promise<void> {
+  await refuseOnce('order/saveall', 'Try again.');
+  await till.synchronise('error');
+  await till.synchronise();
+}
+
 describe('posting to a room', () => {
   it('charges the room, settles the order and takes it off the device', async () => {
     const order = await till.save(await roomOrder('ROOM'));
@@ -92,6 +99,18 @@ describe('taking a room charge back', () => {
     expect(await charges()).toMatchObject([{ voided: true }]);
   });
 
+  it('catches up with a charge that was voided offline, once, when the order goes up', async () => {
+    const order = await reread(await post(await roomOrder('LODGE')));
+    till.setOnline(false);
+    await till.save(voidPayment(order));
+    expect(await charges()).toMatchObject([{ voided: false }]);
+
+    await synchroniseTwice();
+    expect(await charges()).toMatchObject([{ voided: true }]);
+    expect(await requestsTo('posting:chargepost')).toHaveLength(2);
+    expect(await foliosOf(order)).toMatchObject([{ state: 'running' }]);
+  });
+
   it('voids by the charge id where the hotel system has one', async () => {
     const lodge = { ...till.tender('LODGE'), jsondata: '{"pms_code":2}' };
     till.storage.add('APP_paymenttype', { [lodge.paymenttypeunkid]: lodge });
@@ -126,6 +145,15 @@ describe('payments on a hotel account', () => {
     await expect
       .poll(charges)
       .toMatchObject([{ receiptno: saved.guestdata.receiptno }, { kind: 'accountpayment' }]);
+  });
+
+  it('posts a payment that was saved offline once, and its id goes up with the order', async () => {
+    const order = await paidOnAccount('CASH');
+    till.setOnline(false);
+    await till.save(order);
+    await synchroniseTwice();
+    expect(await requestsTo('posting:accountpayment')).toHaveLength(1);
+    expect((await foliosOf(order))[0].paymentdata[0].description).toMatch(/\|accountpayment,\d+$/);
   });
 
   it.each([

@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { RequestError } from '../../../core/api/server-reply.ts';
 import { Common } from '../../../core/common.ts';
 import { DatabaseService } from '../../../core/database/database.service.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
@@ -12,7 +11,7 @@ import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { Failures } from '../failures.ts';
+import { Failures, isUnanswered } from '../failures.ts';
 import { FiscalStep } from '../fiscal-step.ts';
 import { FollowUps } from '../follow-ups.ts';
 import { orderParams, orderTotals, paymentFactory } from '../order-arithmetic.ts';
@@ -65,6 +64,7 @@ export class RoomPosting {
     if (header.isNewOrder) {
       header.manageordno = Common.manageCentralizeOrder();
       header.display_order_no = orderParams.getNextKotNumber();
+      await this.storage.flush();
     }
     header.generateReceiptNo = 1;
 
@@ -78,7 +78,7 @@ export class RoomPosting {
         pageName,
       );
       if (!isDone(reply)) throw reply;
-      await this.afterPosting(order, payment, reply);
+      await this.afterPosting(order, payment, reply).catch(this.failures.log);
       return order;
     });
   }
@@ -108,9 +108,7 @@ export class RoomPosting {
       return await this.hotelRequests.charge(order, room, authCode, payment, pageName);
     } catch (error) {
       if (error instanceof UnmappedCategory) throw this.failures.refusal(text('common.lbl29'), error.message);
-      throw error instanceof RequestError && error.status === 0
-        ? { status: 'error', message: NO_ANSWER }
-        : error;
+      throw isUnanswered(error) ? { status: 'error', message: NO_ANSWER } : error;
     }
   }
 

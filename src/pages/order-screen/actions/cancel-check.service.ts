@@ -4,6 +4,7 @@ import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { ReasonType } from '../../../core/enumerations.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../core/privileges.ts';
+import { reasonRows } from '../../../core/reason-rows.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
@@ -61,9 +62,7 @@ export class CancelCheck {
 
   private async checkCancelReason(order: OrderRecord): Promise<boolean> {
     const reasontype = ReasonType.CancelOrder;
-    const data = Object.values(this.storage.read('APP_reason') ?? {})
-      .filter((reason) => Number(reason.sysreasontypeunkid) === reasontype)
-      .map((reason) => ({ id: reason.reasonunkid, value: reason.reason_name }));
+    const data = reasonRows(this.storage.read('APP_reason'), reasontype);
     const picked = await unlessDismissed(
       this.modalCtrl.pickOne({ title: 'Select Reason', data, voidReasonRemark: true, reasontype }),
     );

@@ -3,12 +3,10 @@ import { Common } from '../../../core/common.ts';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { Privilege } from '../../../core/privileges.ts';
-import type { MultiMode } from '../../../core/records/session-records.ts';
-import { isOn, parseJson } from '../../../core/records/values.ts';
+import { isOn } from '../../../core/records/values.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { AFTER_HOURS } from '../../../order/roads/day-close.rules.ts';
 import { CustomerDisplayService, PoleDisplayService } from '../../../services/peripherals.ts';
-import { LandingService } from '../../../shell/landing/landing.service.ts';
 import { NavigatorService } from '../../../shell/navigator.service.ts';
 import { hasPage, type PageParams } from '../../../shell/pages.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
@@ -18,7 +16,6 @@ import { OpenOrders } from '../open-orders/open-orders.service.ts';
 import { OrderLocks } from '../open-orders/order-locks.service.ts';
 import { OrderSwitch } from '../open-orders/order-switch.service.ts';
 import { RateOverride } from '../open-orders/rate-override.service.ts';
-import { isGrouped } from '../open-orders/strip.rules.ts';
 import type { OrderScreenOrigin } from '../order-screen.types.ts';
 import { CancelCheck } from './cancel-check.service.ts';
 import { logOffDelay } from './saving.rules.ts';
@@ -36,7 +33,6 @@ const ORIGIN_PAGES: Record<OrderScreenOrigin, string> = {
 export class OrderLeaving {
   private readonly eventListener = inject(EventBus);
   private readonly nav = inject(NavigatorService);
-  private readonly landingService = inject(LandingService);
   private readonly orderOp = inject(OrderService);
   private readonly customerDisplayService = inject(CustomerDisplayService);
   private readonly poleDisplayService = inject(PoleDisplayService);
@@ -97,7 +93,8 @@ export class OrderLeaving {
   /** A single-mode user is logged out after each order, once its tickets have had their time. */
   private async checkAutoLogOff(): Promise<boolean> {
     if (this.destroyRef.destroyed) return true;
-    if (!isOn(parseJson<MultiMode>(this.common.getUserSetting().multimode)?.st)) return false;
+    // Nobody could sign in again without a network, so the user goes on with the next order.
+    if (!isOn(this.common.getMultiMode().st) || !Common.isInternetAccess()) return false;
     this.customerDisplayService.orderClosed();
     const delay = logOffDelay(this.common.getCompanysetting().delayPrintBySecond);
     await this.loader.during(() => new Promise((resolve) => setTimeout(resolve, delay)));
@@ -126,14 +123,13 @@ export class OrderLeaving {
     return true;
   }
 
+  /** Only take-away orders follow one another; the other types begin with a table, a room or a form. */
   private async stayWithoutOrigin(offerNewOrder: boolean): Promise<void> {
-    if (offerNewOrder && this.common.hasPrivilege(Privilege.newOrder)) {
-      // A table or a room can only be chosen on the page that is missing.
-      const started = isGrouped(this.orders.orderType)
-        ? this.landingService.openNewOrder(OrderTypeCode.TakeAway)
-        : this.startAfresh();
-      if (await started) return;
-    }
-    if (!this.destroyRef.destroyed) await this.nav.setRoot('NoLandingPage');
+    const staysHere =
+      offerNewOrder &&
+      this.orders.orderType === OrderTypeCode.TakeAway &&
+      this.common.hasPrivilege(Privilege.newOrder) &&
+      (await this.startAfresh());
+    if (!staysHere && !this.destroyRef.destroyed) await this.nav.setRoot('HomePage');
   }
 }

@@ -4,9 +4,11 @@ import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { SettlementDialog } from '../../../order/ports.ts';
+import { dayOf } from '../../../order/roads/day-close.rules.ts';
 import { Failures, messageOf } from '../../../order/roads/failures.ts';
 import { orderParams } from '../../../order/roads/order-arithmetic.ts';
 import { CustomerDisplayService, PoleDisplayService } from '../../../services/peripherals.ts';
@@ -21,9 +23,9 @@ import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 import { ScreenLog } from '../screen-log.service.ts';
 import { OrderLeaving } from './order-leaving.service.ts';
 import { OrderPrints } from './order-prints.service.ts';
-import { differsBeyondCounters, type FinishAction, printPlan } from './saving.rules.ts';
+import { differsBeyondCounters, type FinishAction, printPlan, SAVED_NOTICE_MS } from './saving.rules.ts';
 
-const SAVED_NOTICE_MS = 1500;
+const SAVED = 'Successfully saved the order!';
 const CHANGED_ELSEWHERE = 'This order was changed on another terminal. Please open it again.';
 /** Of the header's `updated`. */
 const ONLY_PARTS_CHANGED = 2;
@@ -102,7 +104,7 @@ export class OrderSaving {
 
     const { sent, saved } = result;
     const plan = printPlan(sent, entry.original, action, print);
-    this.zqAlert.showNotification('Successfully saved the order!', SAVED_NOTICE_MS);
+    this.tellSaved(saved, action);
     this.strip.noteSaved(saved);
     // First away from the order: whatever becomes of the prints, it must not be saved again.
     const stays = print && !isNew(sent) && this.internetService.isInternetConnected();
@@ -113,6 +115,16 @@ export class OrderSaving {
     await movedOn;
   }
 
+  /** The order leaves the screen now, and its number is what the waiter calls out. */
+  private tellSaved({ guestdata, unsynced }: OrderRecord, action: FinishAction): void {
+    const heading = [
+      `${text('order.lbl_order')} ${guestdata.display_order_no}`,
+      ...(action === 'saveOrder' ? [] : [text('common.lbl_paid')]),
+    ].join(' · ');
+    const message = unsynced ? `${SAVED} ${text('order.lbl_kept_on_device')}` : SAVED;
+    this.zqAlert.showNotification(message, SAVED_NOTICE_MS, heading);
+  }
+
   /** Undefined when the order wasn't saved, which the user has then been told. */
   private async save(
     entry: UnsavedOrderEntry,
@@ -120,6 +132,8 @@ export class OrderSaving {
     let reason: string;
     try {
       this.stamp(entry);
+      // Should the application die from here on, the order comes back with its key, and its number stays taken.
+      await this.orders.storeDurably();
       const sent = structuredClone(entry.modified);
       const result = await this.orderOp.finishOrder([entry.modified]);
       if (result.status === 'success') return { sent, saved: result.data };
@@ -141,11 +155,12 @@ export class OrderSaving {
       header.modifiedby = this.common.getUserID() ?? '';
       if (!isNew(entry.modified) && !header.updated) header.updated = ONLY_PARTS_CHANGED;
     }
+    // An order that was refused because its day is closed would otherwise be refused for ever.
+    const now = DateTimeUtil.getWorkingDateTimeString();
+    if (isNew(entry.modified) && header.sendForSync && dayOf(header.time) !== dayOf(now)) header.time = now;
     if (isNew(entry.modified) && !header.sendForSync) {
       Object.assign(header, orderParams.getTimingAndNumberForNewOrder(), { sendForSync: true });
       Object.assign(entry.original.guestdata, { guestunkid: header.guestunkid, hash_code: header.hash_code });
     }
-    // Should the application die now, the order comes back with the key by which the back office knows it.
-    this.orders.store();
   }
 }

@@ -33,7 +33,10 @@ export class SaveQuestions {
 
   /** With nothing due and no receipt number yet, the user decides in place of `wanted`. */
   async askGenerateReceiptNo(order: OrderRecord, wanted: Bit): Promise<void> {
-    if (this.orderOp.calculateOrderAmount(order).baldue === 0 && !order.guestdata.receiptno) {
+    const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
+    if (baldue === 0 && !order.guestdata.receiptno) {
+      // A payment whose save has failed has asked for the number already.
+      if (totalPaid && order.guestdata.generateReceiptNo) return;
       wanted = (await this.confirm(text('front_common.lbl_zeroamountreceipt'))) ? 1 : 0;
     }
     // A recalled order may lack the field, and writing 0 would make it a changed one.

@@ -33,6 +33,7 @@ import { OrderActionButtonsComponent } from '../button-bar/order-action-buttons.
 import type { OrderActionEvent } from '../order-screen.types.ts';
 import { ItemTilesComponent } from '../tiles/item-tiles.component.ts';
 import { KeyBuffer } from './key-buffer.ts';
+import { LostMenu } from './lost-menu.ts';
 import { TakeAwayRefresh } from './take-away-refresh.ts';
 
 declare module '../../../core/event-bus.ts' {
@@ -46,6 +47,8 @@ declare module '../../../core/event-bus.ts' {
 const SHORTEST_SEARCH = 3;
 /** So many groups fit into two or three rows on a tablet. */
 const FEW_GROUPS = 16;
+/** The same for a phone. */
+const FEW_SUB_GROUPS = 6;
 
 /**
  * The menu side of the order screen. It listens for the barcode reader itself. What the page puts
@@ -80,6 +83,7 @@ export class OrderAreaComponent implements OnInit {
   private readonly eventListener = inject(EventBus);
   private readonly itemlookupservice = inject(ItemLookupService);
   private readonly takeAwayRefresh = inject(TakeAwayRefresh);
+  private readonly lostMenu = inject(LostMenu);
   private readonly modalCtrl = inject(ModalService);
   private readonly layers = inject(Layers);
   private readonly zone = inject(NgZone);
@@ -87,7 +91,7 @@ export class OrderAreaComponent implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   /** Until it is 'loaded', the item service still holds the lists of the screen before. */
-  protected menu: 'loading' | 'loaded' | 'failed' = 'loading';
+  protected menu: 'loading' | 'loaded' | 'failed' | 'lost' = 'loading';
   protected readonly screen = this.itemService.screen;
   protected MenuItemLayout = this.storage.read('MenuItemLayout');
   protected displayConfig = displayConfigOf(new Common().getTerminalConfig().jsondata);
@@ -111,14 +115,19 @@ export class OrderAreaComponent implements OnInit {
     return this.screen.menugroup.length <= FEW_GROUPS;
   }
 
+  protected get hasFewSubGroups(): boolean {
+    return this.screen.submenugroup.length <= FEW_SUB_GROUPS;
+  }
+
   protected get products(): ProductTile[] {
     if (this.showsTabs) return this.screen.products;
     return this.results ?? this.itemService.allProducts;
   }
 
   protected async itemDataLoadForMenu(): Promise<void> {
-    // The item service has logged why it rejects.
-    this.menu = (await unlessDismissed(this.itemService.callOnInit())) ? 'loaded' : 'failed';
+    let menu = await this.loadMenu();
+    if (menu === 'lost' && (await this.lostMenu.fetchAgain())) menu = await this.loadMenu();
+    this.menu = menu;
     this.serachProduct();
   }
 
@@ -141,7 +150,7 @@ export class OrderAreaComponent implements OnInit {
     this.results = searches ? this.itemService.searchProducts(value) : undefined;
   }
 
-  protected setSearch(value: string): void {
+  setSearch(value: string): void {
     this.searchProduct.nativeElement.value = value;
     this.serachProduct();
   }
@@ -160,9 +169,20 @@ export class OrderAreaComponent implements OnInit {
     if (!this.destroyRef.destroyed) await this.itemDataLoadForMenu();
   }
 
+  private async loadMenu(): Promise<'loaded' | 'failed' | 'lost'> {
+    // The item service has logged why it rejects.
+    if (!(await unlessDismissed(this.itemService.callOnInit()))) return 'failed';
+    return this.lostMenu.isLost ? 'lost' : 'loaded';
+  }
+
   private listen(): void {
     const { eventListener, itemService, destroyRef } = this;
     eventListener.subscribe('items-changed', (lines) => itemService.changeOrderdFlag(lines), destroyRef);
+    eventListener.subscribe(
+      'app:InternetStatus',
+      () => this.menu === 'lost' && this.itemDataLoadForMenu(),
+      destroyRef,
+    );
     eventListener.subscribe('rate-plan-changed', () => itemService.getAllProducts(), destroyRef);
     eventListener.subscribe(
       'user:previewchange',

@@ -2,9 +2,8 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { DatabaseService } from '../../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
-import type { MultiMode } from '../../../core/records/session-records.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
-import { parseJson, sameId } from '../../../core/records/values.ts';
+import { sameId } from '../../../core/records/values.ts';
 import { AuthService } from '../../../services/session/auth.service.ts';
 
 /** The multimode `op` of users who land on a new take-away order. */
@@ -22,8 +21,8 @@ export class TakeAwayRefresh {
   private readonly common = new Common();
 
   get isDue(): boolean {
-    const multimode = parseJson<MultiMode>(this.common.getUserSetting().multimode);
-    return sameId(multimode?.op, LANDS_ON_TAKE_AWAY) && this.storage.read('multiModeTakeAway') === true;
+    const multimode = this.common.getMultiMode();
+    return sameId(multimode.op, LANDS_ON_TAKE_AWAY) && this.storage.read('multiModeTakeAway') === true;
   }
 
   /** True once the new menu is stored; false when none came in time, and the stored one stays. */

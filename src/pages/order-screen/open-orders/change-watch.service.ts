@@ -1,13 +1,14 @@
 import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
 import { WebUpdateService } from '../../../core/update/web-update.service.ts';
+import { whenIdle } from '../../../platform/idle.ts';
 import { CustomerDisplayService } from '../../../services/peripherals.ts';
+import { Layers } from '../../../ui/modal/layers.ts';
+import { SAVED_NOTICE_MS } from '../actions/saving.rules.ts';
 import { hasChanged, holdsWork } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
 import { RunningStrip } from './running-strip.service.ts';
 
 const LOOK_AFTER_MS = 150;
-/** Time for the tickets of the order that was just finished. */
-const UPDATE_AFTER_MS = 3000;
 
 /**
  * Notices that the current order has changed, whoever changed it, and tells the record store, the strip and
@@ -18,6 +19,7 @@ export class ChangeWatch {
   private readonly zone = inject(NgZone);
   private readonly webUpdateService = inject(WebUpdateService);
   private readonly customerDisplayService = inject(CustomerDisplayService);
+  private readonly layers = inject(Layers);
   private readonly orders = inject(OpenOrders);
   private readonly strip = inject(RunningStrip);
   private lookTimer?: ReturnType<typeof setTimeout>;
@@ -44,28 +46,23 @@ export class ChangeWatch {
   /** Costs next to nothing: for every pass of change detection. */
   lookSoon(): void {
     this.lookTimer ??= this.zone.runOutsideAngular(() =>
-      setTimeout(() => this.lookWhenIdle(), LOOK_AFTER_MS),
+      setTimeout(() => whenIdle(() => this.look(), LOOK_AFTER_MS), LOOK_AFTER_MS),
     );
   }
 
-  /** A counter never leaves this screen, so a new build gets its turn between two orders. */
+  /** A counter never leaves this screen, so a new build gets its turn between two orders, after notice and tickets. */
   offerUpdate(): void {
     clearTimeout(this.updateTimer);
     this.updateTimer = setTimeout(() => {
       const release = this.releaseUpdate;
       this.releaseUpdate = this.holdUpdate();
       release();
-    }, UPDATE_AFTER_MS);
+    }, SAVED_NOTICE_MS);
   }
 
+  /** What a dialog holds, such as the modifiers of the first item, isn't on the order yet. */
   private holdUpdate(): () => void {
-    return this.webUpdateService.holdReloadWhile(() => this.orders.all.some(holdsWork));
-  }
-
-  /** Not between the next tap and its frame either, where the browser can tell. */
-  private lookWhenIdle(): void {
-    if (typeof requestIdleCallback === 'undefined') return this.look();
-    requestIdleCallback(() => this.look(), { timeout: LOOK_AFTER_MS });
+    return this.webUpdateService.holdReloadWhile(() => !!this.layers.top || this.orders.all.some(holdsWork));
   }
 
   private look(): void {

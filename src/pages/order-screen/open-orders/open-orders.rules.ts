@@ -3,6 +3,11 @@ import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 /** With a number after it, what a new order is called until its first save. */
 export const NEW_ORDER_LABEL = 'New Order-';
+/** What it is called after a failed save, where only the back office gives numbers. */
+export const UNNUMBERED = 'New Order';
+
+/** Running orders to ask for: neither the strip nor the card's list has a second page. */
+export const MOST_LISTED = 200;
 
 export const keyOf = ({ modified }: UnsavedOrderEntry): string => modified.guestdata.guestunkid;
 

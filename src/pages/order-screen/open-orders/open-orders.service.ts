@@ -92,6 +92,11 @@ export class OpenOrders {
     }
   }
 
+  storeDurably(): Promise<void> {
+    this.store();
+    return this.storage.flush();
+  }
+
   private signedIn(): string {
     return [this.common.getCompanyunkid(), this.common.getOutletID(), this.common.getUserID()].join('/');
   }

@@ -15,18 +15,31 @@ export class OrderLocks {
   /** One call after the other: a release that overtook its lock would leave the order locked. */
   private calls: Promise<unknown> = Promise.resolve();
 
-  take(order: OrderRecord): void {
-    this.send(order, 1);
+  take({ guestdata: { foliounkid } }: OrderRecord): void {
+    if (foliounkid) this.send(foliounkid, 1);
   }
 
-  release(order: OrderRecord): void {
-    this.send(order, 0);
+  release({ guestdata: { foliounkid } }: OrderRecord): void {
+    if (foliounkid) this.send(foliounkid, 0);
   }
 
-  private send({ guestdata: { foliounkid } }: OrderRecord, islock: Bit): void {
-    if (!foliounkid || !this.internetService.online || !this.storage.read('islogin')) return;
-    this.calls = this.calls
-      .then(() => this.transactionLockService.updateGuestLockData({ foliounkid, islock }))
-      .catch(this.log.error);
+  /** Frees what a reload or a release without the network has left locked. */
+  releaseAllBut(open: readonly OrderRecord[]): void {
+    for (const foliounkid of this.storage.read('lockedOrders') ?? []) {
+      if (!open.some(({ guestdata }) => guestdata.foliounkid === foliounkid)) this.send(foliounkid, 0);
+    }
+  }
+
+  private send(foliounkid: string, islock: Bit): void {
+    if (!this.internetService.online || !this.storage.read('islogin')) return;
+    this.calls = this.calls.then(() => this.update(foliounkid, islock)).catch(this.log.error);
+  }
+
+  /** A lock is noted before it is asked for, and forgotten only once it is known to be free. */
+  private async update(foliounkid: string, islock: Bit): Promise<void> {
+    const others = (this.storage.read('lockedOrders') ?? []).filter((id) => id !== foliounkid);
+    if (islock) this.storage.add('lockedOrders', [...others, foliounkid]);
+    await this.transactionLockService.updateGuestLockData({ foliounkid, islock });
+    if (!islock) this.storage.add('lockedOrders', others);
   }
 }

@@ -6,7 +6,7 @@ import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderListService } from '../../../services/order-list/order-list.service.ts';
 import { ScreenLog } from '../screen-log.service.ts';
-import { hasChanged, isNew } from './open-orders.rules.ts';
+import { hasChanged, isNew, MOST_LISTED } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
 import { rowOf, type RunningRow, stripEntries } from './strip.rules.ts';
 
@@ -37,7 +37,9 @@ export class RunningStrip {
   /** When the list can't be had, the strip keeps the running orders that it knows. */
   async loadRunningOrdersForHeader(): Promise<void> {
     const load = ++this.latestLoad;
-    const reply = await this.orderListService.getRunningOrders(this.orders.orderType).catch(this.log.error);
+    const reply = await this.orderListService
+      .getRunningOrders(this.orders.orderType, '', '', false, MOST_LISTED)
+      .catch(this.log.error);
     if (load !== this.latestLoad) return;
     this.running = reply?.list ?? this.running;
     this.redraw();
@@ -51,7 +53,7 @@ export class RunningStrip {
       sameId(order_timestamp, row.order_timestamp),
     );
     const stillRunning = baldue > 0 && Number(order.guestdata.type) === this.orders.orderType;
-    this.running.splice(Math.max(index, 0), index < 0 ? 0 : 1, ...(stillRunning ? [row] : []));
+    this.running.splice(index < 0 ? this.running.length : index, 1, ...(stillRunning ? [row] : []));
     void this.loadRunningOrdersForHeader();
   }
 

@@ -2,6 +2,7 @@ import { OrderTypeCode } from '../../../core/enumerations.ts';
 import type { Numeric } from '../../../core/records/values.ts';
 import type { OrderHeader } from '../../../order/engine/order-record.ts';
 import type { RunningOrderStripEntry } from '../../../shell/header/running-order-strip.ts';
+import { UNNUMBERED } from './open-orders.rules.ts';
 
 /** What the strip needs of a row of the order list. */
 export interface RunningRow {
@@ -22,10 +23,7 @@ export interface OpenOrderState {
   isCurrent: boolean;
 }
 
-/** What an order is called while it waits for the back office's number. */
-const UNNUMBERED = '…';
-
-export const isGrouped = (orderType: number): boolean =>
+const isGrouped = (orderType: number): boolean =>
   orderType === OrderTypeCode.DineIn || orderType === OrderTypeCode.RoomService;
 
 /** The running orders, then the open ones that aren't among them: by table, by room, or one by one. */

@@ -42,7 +42,7 @@ export class CardDialogs {
   /** The new header; undefined when the form wasn't saved. */
   async editOrderInformation(guestdata: OrderHeader): Promise<OrderHeader | undefined> {
     const params = { orderType: Number(guestdata.type), guestdata, isneworder: false };
-    const result = await unlessDismissed(this.modalCtrl.openDefaultModal(OrderInformationComponent, params));
+    const result = await unlessDismissed(this.modalCtrl.openFittedModal(OrderInformationComponent, params));
     return result?.action === 'SAVE' ? result.data : undefined;
   }
 
@@ -54,7 +54,7 @@ export class CardDialogs {
   /** Whether the list was changed; the order has the new one then. */
   async editDetails(order: OrderRecord, action: DetailKind): Promise<boolean> {
     const params = { title: text(DETAIL_TITLES[action]), items: order, action };
-    const result = await unlessDismissed(this.modalCtrl.openDefaultModal(DetailViewerComponent, params));
+    const result = await unlessDismissed(this.modalCtrl.openFittedModal(DetailViewerComponent, params));
     if (!result?.isChanged) return false;
     if (result.action === 'discount') order.discountdata = result.data;
     else if (result.action === 'extracharge') order.extrachargedata = result.data;

@@ -12,8 +12,8 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonIcon } from '@ionic/angular';
+import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
-import { StorageService } from '../../../core/records/storage.service.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import { type OrderItemLine, type OrderRecord, ReceiptType } from '../../../order/engine/order-record.ts';
@@ -60,14 +60,15 @@ export class OrderDetailComponent implements DoCheck {
   private readonly injector = inject(Injector);
   private readonly lineActionsService = inject(LineActionsService);
   private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
+  private readonly common = new Common();
   private readonly watch = new LineWatch();
   private shown?: OrderRecord;
   /** Its plus or minus is under a finger, so it must not move. */
   private stepped?: OrderItemLine;
 
   protected readonly selection = inject(LineSelection);
-  protected readonly showDefaultName =
-    (inject(StorageService).read('orderConfig')?.showItemName || 'DEFAULT') === 'DEFAULT';
+  protected readonly showDefaultName = this.common.showDefaultName();
+  protected readonly shownetamount = this.common.shownetamount();
   protected totalItems = 0;
 
   constructor() {

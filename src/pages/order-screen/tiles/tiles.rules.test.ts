@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { gridName, sameTiles, tileWindow } from './tiles.rules.ts';
+import { gridName, sameTiles, stockText, tileWindow } from './tiles.rules.ts';
 
 describe('the name on a tile', () => {
   const latte = { product_name: 'Latte large', alternate_name: 'Milchkaffee' };
@@ -13,6 +13,14 @@ describe('the name on a tile', () => {
   ])('is %s', (_, record, showDefaultName, name) => {
     expect(gridName(record, showDefaultName)).toBe(name);
   });
+});
+
+it.each([
+  ['17.0000', '17'],
+  ['2.5000', '2.5'],
+  [null, ''],
+])('a stock of %s reads "%s"', (stock, shown) => {
+  expect(stockText(stock)).toBe(shown);
 });
 
 describe('the drawn part of a long list', () => {

@@ -1,4 +1,5 @@
-import type { Flag, Id, Numeric } from '../../../core/records/values.ts';
+import { type Flag, type Id, isEmpty, type Numeric } from '../../../core/records/values.ts';
+import { num, round4 } from '../../../order/engine/amounts.ts';
 
 /** What a tile reads of a product, an item group's member or a modifier choice. */
 export interface TileRecord {
@@ -38,6 +39,11 @@ export function fullName(record: TileRecord, showDefaultName: boolean): string {
 /** Inside its item group a member goes by its variant, such as "Large". */
 export function gridName(record: TileRecord, showDefaultName: boolean): string {
   return (record.groupItem && record.variant_name) || fullName(record, showDefaultName);
+}
+
+/** Without the zeros of "17.00", which would read as a price. */
+export function stockText(stock: TileRecord['menu_stock']): string {
+  return isEmpty(stock) ? '' : String(round4(num(stock)));
 }
 
 export function keyOf(record: TileRecord): unknown {

@@ -11,7 +11,7 @@ import {
   type SimpleChanges,
   ViewChild,
 } from '@angular/core';
-import { StorageService } from '../../../core/records/storage.service.ts';
+import { Common } from '../../../core/common.ts';
 import { isNonZero, isOn } from '../../../core/records/values.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
 import {
@@ -20,6 +20,7 @@ import {
   gridName,
   keyOf,
   sameTiles,
+  stockText,
   type TileDisplay,
   type TileRecord,
   type TileWindow,
@@ -70,13 +71,13 @@ export abstract class Tiles<Item extends TileRecord> implements OnChanges, OnIni
   protected readonly brokenImages = new Set<string | undefined>();
   protected readonly isOn = isOn;
   protected readonly isNonZero = isNonZero;
+  protected readonly stockText = stockText;
 
   @ViewChild('grid', { static: true }) private grid!: ElementRef<HTMLElement>;
   private readonly scroller = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly showDefaultName =
-    (inject(StorageService).read('orderConfig')?.showItemName ?? 'DEFAULT') === 'DEFAULT';
+  private readonly showDefaultName = new Common().showDefaultName();
   private viewport = UNMEASURED;
 
   ngOnChanges({ data }: SimpleChanges): void {
@@ -94,12 +95,9 @@ export abstract class Tiles<Item extends TileRecord> implements OnChanges, OnIni
       observer.observe(this.scroller);
       observer.observe(this.grid.nativeElement, { box: 'border-box' });
       this.scroller.addEventListener('scroll', follow, { passive: true });
+      this.grid.nativeElement.addEventListener('click', (tap) => this.itemTapped(tap));
       this.destroyRef.onDestroy(() => observer.disconnect());
     });
-  }
-
-  protected itemTapped(record: Item): void {
-    this.onItemTapped.emit(record);
   }
 
   /** The marks, for those who don't see them. */
@@ -110,6 +108,14 @@ export abstract class Tiles<Item extends TileRecord> implements OnChanges, OnIni
 
   private get isLong(): boolean {
     return this.data.length > DRAWN_WHOLE;
+  }
+
+  /** A listener in the template would leave change detection to the next frame; here it fills the wait for it. */
+  private itemTapped({ target }: Event): void {
+    const index = Array.from(this.grid.nativeElement.children).findIndex((tile) =>
+      tile.contains(target as Node),
+    );
+    if (index >= 0) this.zone.run(() => this.onItemTapped.emit(this.tiles[index].record));
   }
 
   private rewind(): void {

@@ -30,6 +30,7 @@ export class OrderDetailFooterComponent implements DoCheck {
   private readonly common = new Common();
   private paying = false;
 
+  protected readonly linesHaveTax = !this.common.shownetamount();
   protected screen!: OrderTotals;
   protected itemCount = '';
   protected showTax = true;

@@ -15,6 +15,7 @@ import { OrderListService } from '../../../../services/order-list/order-list.ser
 import { AlertService } from '../../../../ui/alert/alert.service.ts';
 import { ClickOutsideDirective } from '../../../../ui/directives/click-outside.directive.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
+import { MOST_LISTED, UNNUMBERED } from '../../open-orders/open-orders.rules.ts';
 import type { OrderChoice } from '../../order-screen.types.ts';
 import { LineSelection } from '../bulk/line-selection.ts';
 import { CardDialogs } from '../card-dialogs.ts';
@@ -25,8 +26,6 @@ import { placeOf, type RunningOrderEntry, runningOrderEntries } from './running-
 
 const LOG_TAG = 'ORDERDETAILHEADER';
 const TYPES_WITH_LIST: readonly OrderTypeName[] = ['DINEIN', 'ROOMSERVICE', 'TAKEAWAY'];
-/** The list has no second page. */
-const MOST_LISTED = 200;
 
 /** Whose order it is, and what concerns it as a whole. What stands between its tags comes first. */
 @Component({
@@ -101,6 +100,7 @@ export class OrderDetailHeaderComponent implements DoCheck {
     const withSource = fname ? `${fname} (${orderSource})` : orderSource;
     return {
       inPanel,
+      number: guestdata.display_order_no || UNNUMBERED,
       guestLine: contactless ? withSource : fname,
       paxVisibility: this.common.paxVisibility(Number(guestdata.type)),
       showChangeRatePlan:

@@ -1,5 +1,6 @@
 import { type Numeric, sameId } from '../../../../core/records/values.ts';
 import type { OrderHeader } from '../../../../order/engine/order-record.ts';
+import { UNNUMBERED } from '../../open-orders/open-orders.rules.ts';
 
 /** What the list needs of a running order. */
 export interface ListedOrder {
@@ -46,5 +47,6 @@ export function runningOrderEntries(
 const isOrder = (row: ListedOrder, header: OrderHeader) => sameId(row.order_timestamp, header.guestunkid);
 
 function rowOf({ fname, pax, foliounkid = '', display_order_no, guestunkid }: OrderHeader): ListedOrder {
-  return { guest_name: fname, pax, foliounkid, display_order_no, order_timestamp: guestunkid };
+  const number = display_order_no || UNNUMBERED;
+  return { guest_name: fname, pax, foliounkid, display_order_no: number, order_timestamp: guestunkid };
 }

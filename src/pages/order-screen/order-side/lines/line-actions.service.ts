@@ -26,8 +26,9 @@ export class LineActionsService {
   async run(order: OrderRecord, layout: number, event: LineActionEvent): Promise<void> {
     // Found beforehand: the action may change the line so that the two no longer match.
     const pending = event.product ? undefined : this.itemService.findPendingVoid(event.item, layout);
+    const restoreStock = this.refreshStock(event.item);
     const result = await this.ask(this.prepareEventdata(order, layout, event, pending));
-    if (!result) return;
+    if (!result) return restoreStock();
 
     const voided = result.action === 'void' || isVoided(event.item);
     if (!event.product) {
@@ -39,13 +40,19 @@ export class LineActionsService {
     this.eventListener.publish('items-changed', order.orderdata);
   }
 
+  /** Answers how to take it back: a look at a line, or a refused action, must not make the order a changed one. */
+  private refreshStock(item: Line): () => void {
+    const { menu_stock } = item;
+    this.itemService.addMenuStock(item);
+    return () => (item.menu_stock = menu_stock);
+  }
+
   private prepareEventdata(
     { guestdata }: OrderRecord,
     layout: number,
     { action, item, index, product }: LineActionEvent,
     pending: OrderItemLine | undefined,
   ): LineActionContext<Line> {
-    this.itemService.addMenuStock(item);
     return {
       index,
       action,

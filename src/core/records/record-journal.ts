@@ -1,0 +1,54 @@
+import { type IDBPDatabase, openDB } from 'idb';
+
+const NAME = 'records';
+/** No record has the empty key. */
+const HEAD = '';
+
+export interface JournalHead {
+  /** The key-value storage's count of writes when this copy was made. */
+  revision: number;
+  /** The records for which that storage had no room. */
+  overflowing: string[];
+}
+
+/** The record store's copy in IndexedDB, where a write is on the disk when it is done. */
+export class RecordJournal {
+  private connection?: Promise<IDBPDatabase>;
+
+  async head(): Promise<JournalHead> {
+    const head = (await (await this.connect()).get(NAME, HEAD)) as JournalHead | undefined;
+    return Array.isArray(head?.overflowing) ? head : { revision: 0, overflowing: [] };
+  }
+
+  /** The texts under these keys, or all. */
+  async read(wanted?: string[]): Promise<Map<string, string>> {
+    const { store } = (await this.connect()).transaction(NAME);
+    const keys = wanted ?? ((await store.getAllKeys()) as string[]);
+    const texts: unknown[] = await Promise.all(keys.map((key) => store.get(key)));
+    return new Map(texts.flatMap((text, i) => (typeof text === 'string' ? [[keys[i], text] as const] : [])));
+  }
+
+  /** All or nothing; null removes. With `whole`, nothing else stays. */
+  async write(head: JournalHead, texts: [key: string, text: string | null][], whole: boolean): Promise<void> {
+    try {
+      const { store, done } = (await this.connect()).transaction(NAME, 'readwrite', { durability: 'strict' });
+      await Promise.all([
+        whole && store.clear(),
+        ...texts.map(([key, text]) => (text === null ? store.delete(key) : store.put(text, key))),
+        store.put(head, HEAD),
+        done,
+      ]);
+    } catch (error) {
+      void this.connection?.then((database) => database.close()).catch(() => undefined);
+      this.connection = undefined;
+      throw error;
+    }
+  }
+
+  private connect(): Promise<IDBPDatabase> {
+    return (this.connection ??= openDB(NAME, undefined, {
+      upgrade: (database) => void database.createObjectStore(NAME),
+      blocking: (_current, _wanted, { target }) => (target as IDBDatabase).close(),
+    }));
+  }
+}

@@ -1,0 +1,136 @@
+import { RecordJournal } from './record-journal.ts';
+
+declare const Zone: { root: { run<Result>(work: () => Result): Result } };
+
+const REVISION = 'records-revision';
+/** A text that never grows can be rewritten in a full storage. */
+const REVISION_DIGITS = 12;
+
+/**
+ * The texts behind `StorageService`. Browsers write their key-value storage to the disk seconds or minutes
+ * late, so a terminal copies every change to a journal at once, and starts from whichever is newer.
+ */
+export class RecordTexts {
+  private journal?: RecordJournal;
+  private revision = 0;
+  /** What the key-value storage had no room for. */
+  private readonly overflow = new Map<string, string>();
+  private readonly changed = new Set<string>();
+  private journalIsWhole = false;
+  private writing = Promise.resolve();
+
+  /** Before anything reads a record. Never rejects: a terminal without its journal still takes orders. */
+  async open(withJournal: boolean): Promise<void> {
+    if (withJournal) {
+      this.journal = new RecordJournal();
+      await this.recover(this.journal).catch((error: unknown) => console.warn('No record journal', error));
+    }
+    const garbled = this.notJson().filter((key) => /^[[{]/.test(this.get(key)!));
+    // Nobody can work with half of the master data, and a login fetches them all anew.
+    if (garbled.length) for (const key of [...garbled, 'islogin']) this.remove(key);
+  }
+
+  keys(): string[] {
+    return [...new Set([...Object.keys(localStorage), ...this.overflow.keys()])].filter(
+      (key) => key !== REVISION,
+    );
+  }
+
+  get(key: string): string | null {
+    return this.overflow.get(key) ?? localStorage.getItem(key);
+  }
+
+  /** Throws in a full storage, unless there is a journal to take the text. */
+  set(key: string, text: string): void {
+    if (this.get(key) === text) return;
+    this.place(key, text);
+    this.note(key);
+  }
+
+  remove(key: string): void {
+    localStorage.removeItem(key);
+    this.overflow.delete(key);
+    this.note(key);
+  }
+
+  /** Resolves when all changes so far are in the journal, or have failed to get there. */
+  flush(): Promise<void> {
+    return this.writing;
+  }
+
+  private async recover(journal: RecordJournal): Promise<void> {
+    const head = await journal.head();
+    const own = Number(localStorage.getItem(REVISION)) || 0;
+    const isBehind = own < head.revision;
+    const texts = await journal.read(isBehind ? undefined : [...head.overflowing, ...this.notJson()]);
+    if (isBehind) for (const key of this.keys()) if (!texts.has(key)) localStorage.removeItem(key);
+    for (const [key, text] of texts) {
+      // Raw records are no JSON either, but then neither is their copy.
+      if (isBehind || head.overflowing.includes(key) || isJson(text)) this.place(key, text);
+    }
+    this.journalIsWhole = head.revision > 0 && own <= head.revision;
+    this.setRevision(Math.max(own, head.revision));
+    if (!this.journalIsWhole) this.note(REVISION);
+  }
+
+  private notJson(): string[] {
+    return this.keys().filter((key) => this.get(key) && !isJson(this.get(key)!));
+  }
+
+  private place(key: string, text: string): void {
+    try {
+      localStorage.setItem(key, text);
+      this.overflow.delete(key);
+    } catch (error) {
+      if (!this.journal) throw error;
+      this.overflow.set(key, text);
+    }
+  }
+
+  /** The count follows the change, so a storage that has reached the disk with it holds the change too. */
+  private note(key: string): void {
+    const { journal } = this;
+    if (!journal) return;
+    // Another window may have counted on.
+    this.setRevision(Math.max(this.revision, Number(localStorage.getItem(REVISION)) || 0) + 1);
+    // Outside Angular's zone, or each write would have the screen checked again.
+    if (!this.changed.size) this.writing = Zone.root.run(() => this.writing.then(() => this.write(journal)));
+    this.changed.add(key);
+  }
+
+  private setRevision(revision: number): void {
+    this.revision = revision;
+    try {
+      localStorage.setItem(REVISION, String(revision).padStart(REVISION_DIGITS, '0'));
+    } catch {
+      // Without a count the storage passes for old, and the next start takes the journal.
+    }
+  }
+
+  private async write(journal: RecordJournal): Promise<void> {
+    const whole = !this.journalIsWhole;
+    const texts = (whole ? this.keys() : [...this.changed]).map((key): [string, string | null] => [
+      key,
+      this.get(key),
+    ]);
+    this.changed.clear();
+    try {
+      await journal.write({ revision: this.revision, overflowing: [...this.overflow.keys()] }, texts, whole);
+      this.journalIsWhole = true;
+    } catch (error) {
+      this.journalIsWhole = false;
+      console.warn('The record journal was not written', error);
+    }
+  }
+}
+
+export const recordTexts = new RecordTexts();
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
