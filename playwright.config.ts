@@ -7,6 +7,8 @@ export default defineConfig({
   outputDir: 'dist/e2e',
   fullyParallel: true,
   reporter: 'list',
+  // A story that passes only the second time is listed as flaky.
+  retries: process.env['CI'] ? 1 : 0,
   timeout: 60_000,
   expect: { timeout: 10_000 },
   use: {

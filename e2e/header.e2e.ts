@@ -149,7 +149,8 @@ for (const platform of ['electron', 'web'] as const) {
 
       await page.reload();
       await changeOutlet(page, 'Brindlecove Kitchen', 'Garden Bar');
-      await expect(button(bar(page), 'Garden Bar')).toBeVisible();
+      await expect(button(bar(page), 'Garden Bar').last()).toBeVisible();
+      await expect(bar(page)).toHaveCount(1);
       expect(await stored(page, 'takeAwayMode')).not.toEqual(asked);
       await openFromMenu(page, 'Take away');
       await expect(page.locator('.tile').first()).toBeVisible();

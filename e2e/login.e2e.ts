@@ -131,8 +131,8 @@ for (const [menu, officeOptions, limit] of [
   test.describe(() => {
     test.use({ officeOptions: [[...officeOptions], { scope: 'test' }] });
 
-    test(`with ${menu} the first page stands within ${limit} ms`, async ({ page }) => {
-      // The best of a few, because the stories share the machine.
+    test(`with ${menu} the first page stands within ${limit} ms @timed`, async ({ page }) => {
+      // The best of a few, in case the machine is busy with something else.
       const times: number[] = [];
       while (times.length < 4 && Math.min(...times) >= limit) {
         if (times.length) await leave(page);

@@ -20,7 +20,13 @@ const stages = [
     node: 'vitest run',
   },
   { unit: 'ng test --watch=false' },
-  { e2e: 'node scripts/build.js && playwright test' },
+  {
+    e2e: [
+      'node scripts/build.js',
+      'playwright test --grep-invert @timed',
+      'playwright test --grep @timed --workers=1',
+    ].join(' && '),
+  },
 ];
 
 const chromium = findChromium();

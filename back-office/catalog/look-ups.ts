@@ -1,27 +1,18 @@
 import type { MenuStock } from '../../src/core/records/master-data.ts';
 import type { ModifierItemRecord, ProductPrice } from '../../src/core/records/menu-records.ts';
-import { outlets, users } from '../company/tables.ts';
 import { derived } from '../core/store.ts';
 import {
-  discounts,
-  extraCharges,
   frozenItems,
   menuStock,
   modifierGroups,
   prices,
   products,
-  taxGroups,
   type ModifierEntry,
   type Product,
 } from './tables.ts';
 
 type Id = string | number | null | undefined;
 
-export const findTaxGroup = (id: Id) => taxGroups.get(id);
-export const findDiscount = (id: Id) => discounts.get(id);
-export const findExtraCharge = (id: Id) => extraCharges.get(id);
-export const findUser = (id: Id) => users.get(id);
-export const findOutlet = (id: Id) => outlets.get(id);
 export const findProductBySku = (SKU: string) => products.find({ SKU });
 
 /** The product with its base price, or with the price of a rate plan that has one for it. */

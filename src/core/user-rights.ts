@@ -8,7 +8,6 @@ import { type Flag, isNonZero, isOn, type JsonText, parseJson } from './records/
 export type GuardedLine = Partial<
   Record<'isopenitem' | 'addFlag' | 'hold' | 'holdcourse' | 'devideBy' | 'discountable', Flag>
 >;
-export type OrderRights = ReturnType<UserRights['orderPrivilege']>;
 export type LineRights = ReturnType<UserRights['itemPrivileges']>;
 
 let lastParsed: { text?: JsonText; lists: PrivilegeLists } | undefined;

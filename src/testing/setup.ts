@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb';
 import { addIcons } from 'ionicons';
 import { takeStrayRejections } from '../core/app-error-handler.ts';
 import { StorageService } from '../core/records/storage.service.ts';
@@ -15,6 +16,8 @@ takeStrayRejections((reason) => {
 beforeAll(async () => {
   await findBackOffice();
   await demo('reset', {});
+  // The browser's databases outlive the file before this one.
+  for (const { name } of await indexedDB.databases()) await deleteDB(name!);
 });
 
 // Every test starts on a new desktop terminal that is pointed at the demo back office.

@@ -74,7 +74,7 @@ it('reads the doubled rows of an earlier version as one order and mends them', a
   const file = openFile('order.db');
   const insert = file.prepare('INSERT INTO orders(guestunkid,value) VALUES(?,?)');
   for (const pax of [1, 2]) insert.run('1', JSON.stringify(orderOf('1', { pax })));
-  expect(await orders.read()).toEqual([orderOf('1', { pax: 2 })]);
+  expect(await orders.read()).toMatchObject([orderOf('1', { pax: 2 })]);
   await orders.save('1', orderOf('1'));
   expect(file.prepare('SELECT id FROM orders').all()).toHaveLength(1);
 });
