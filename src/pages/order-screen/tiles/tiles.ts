@@ -14,6 +14,7 @@ import {
 import { Common } from '../../../core/common.ts';
 import { isNonZero, isOn } from '../../../core/records/values.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
+import { lightPressedTiles } from './press-light.ts';
 import {
   DEFAULT_COLUMNS,
   fullName,
@@ -95,6 +96,7 @@ export abstract class Tiles<Item extends TileRecord> implements OnChanges, OnIni
       observer.observe(this.scroller);
       observer.observe(this.grid.nativeElement, { box: 'border-box' });
       this.scroller.addEventListener('scroll', follow, { passive: true });
+      lightPressedTiles(this.grid.nativeElement);
       this.grid.nativeElement.addEventListener('click', (tap) => this.itemTapped(tap));
       this.destroyRef.onDestroy(() => observer.disconnect());
     });
