@@ -3,6 +3,7 @@ import { isOn } from '../../order/engine/amounts.ts';
 import { isSettled } from '../../order/engine/is-settled.ts';
 import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { pick } from '../../order/engine/pick.ts';
 import { readOrder } from '../../order/engine/read-order.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { ApiService } from '../api/api.service.ts';
@@ -16,16 +17,20 @@ import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { FiscalPrinterService } from './fiscal-printer.service.ts';
 import { PendingPostings } from './pending-postings.ts';
-import { runWorker } from './run-worker.ts';
+import { runWorker, type WorkerHost } from './run-worker.ts';
 import type { SyncStart, WorkerMessage } from './sync-messages.ts';
+import { COMPARED_FIELDS } from './sync-plan.ts';
 
 const RUNNING_ORDERS_PAGE = 999;
 
 /** What one run knows. */
 interface Run {
-  /** The version of each local order when the run read it. */
+  /** The local orders as the run read them, and the version of each. */
+  orders: Map<string, OrderRecord>;
   seen: Map<string, string | undefined>;
   notifications: NotificationEntry[];
+  /** The report of the corrupted orders, which goes on beside the worker. */
+  reported?: Promise<void>;
   changed: boolean;
 }
 
@@ -52,19 +57,27 @@ export class OrderExchangeService {
 
   /** Tells whether the local orders changed; rejects unless every waiting order went up. */
   async exchange(signal: AbortSignal): Promise<boolean> {
-    const orders = await this.databaseService.getAllOrders();
-    const run: Run = {
-      seen: new Map(orders.map((order) => [keyOf(order), versionOf(order)])),
-      notifications: await this.databaseService.getAllNotification(),
-      changed: false,
+    const run: Run = { orders: new Map(), seen: new Map(), notifications: [], changed: false };
+    const host: WorkerHost = {
+      prepare: () => this.prepare(run),
+      sentForms: (keys) =>
+        JSON.stringify(Object.fromEntries(keys.map((key) => [key, nextAttempt(run.orders.get(key)!)]))),
+      apply: (message) => this.apply(run, message),
     };
+    await runWorker(host, signal);
+    await run.reported;
+    return run.changed;
+  }
+
+  private async prepare(run: Run): Promise<SyncStart> {
+    const orders = await this.databaseService.getAllOrders();
+    run.orders = new Map(orders.map((order) => [keyOf(order), order]));
+    run.seen = new Map(orders.map((order) => [keyOf(order), versionOf(order)]));
+    run.notifications = await this.databaseService.getAllNotification();
     const unposted = orders.filter((order) => order.hotelPending);
     if (unposted.length) await this.pendingPostings.send(unposted);
-    const start = this.startMessage(orders.filter((order) => !isCorrupted(order)));
-    const reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
-    await runWorker(start, (message) => this.apply(run, message), signal);
-    await reported;
-    return run.changed;
+    run.reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
+    return this.startMessage(orders.filter((order) => !isCorrupted(order)));
   }
 
   private startMessage(orders: OrderRecord[]): SyncStart {
@@ -84,7 +97,9 @@ export class OrderExchangeService {
     };
     return {
       runningOrderHit: JSON.stringify({ url: 'order/sync_list', data: runningOrders }),
-      localOrders: JSON.stringify(orders.map(nextAttempt)),
+      localOrders: JSON.stringify(
+        orders.map(({ guestdata }) => ({ guestdata: pick(guestdata, COMPARED_FIELDS) })),
+      ),
       waitingOrders: orders.filter(isWaiting).map(keyOf),
       settledOrders: orders.filter((order) => isSettled(order, digits)).map(keyOf),
       localOrderUrl: `${this.API.apiUrl}sync/post`,

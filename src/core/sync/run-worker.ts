@@ -1,23 +1,37 @@
-import type { StartMessage, SyncStart, WorkerMessage } from './sync-messages.ts';
+import type { OrdersWanted, ServiceMessage, SyncStart, WorkerMessage } from './sync-messages.ts';
 
 const LAST_MESSAGES = new Set(['removeOrderFromLocal', 'syncFinished', 'error']);
 
+/** The UI thread's part in a run. */
+export interface WorkerHost {
+  /** Called while the worker loads. */
+  prepare(): Promise<SyncStart>;
+  /** JSON text of these orders' sent forms, by key. */
+  sentForms(keys: string[]): string;
+  apply(message: WorkerMessage): Promise<void>;
+}
+
 /**
- * Runs a new worker and hands its messages to `apply`, one after the other. Ends, with the worker stopped and
- * nothing left being applied, after the last message; fails with `apply`, with the worker or on `signal`.
+ * Runs a new worker and has its messages applied, one after the other. Ends, with the worker stopped and
+ * nothing left being applied, after the last message; fails with the host, with the worker or on `signal`.
  */
-export async function runWorker(
-  start: SyncStart,
-  apply: (message: WorkerMessage) => Promise<void>,
-  signal: AbortSignal,
-): Promise<void> {
+export async function runWorker(host: WorkerHost, signal: AbortSignal): Promise<void> {
   signal.throwIfAborted();
   const worker = new Worker(new URL('./order-sync.worker', import.meta.url), { type: 'module' });
+  const post = (message: ServiceMessage) => worker.postMessage(message);
+  const prepared = host.prepare();
   let applied = Promise.resolve();
   try {
     await new Promise<void>((resolve, reject) => {
-      worker.addEventListener('message', ({ data: message }: MessageEvent<WorkerMessage>) => {
-        applied = applied.then(() => apply(message));
+      worker.addEventListener('message', ({ data: message }: MessageEvent<WorkerMessage | OrdersWanted>) => {
+        if (message.action === 'sendOrders') {
+          // Not behind the writes that are being applied: the next push waits for it.
+          Promise.resolve(message.keys)
+            .then((keys) => post({ action: 'orders', data: host.sentForms(keys) }))
+            .catch(reject);
+          return;
+        }
+        applied = applied.then(() => host.apply(message));
         applied.catch(reject);
         if (LAST_MESSAGES.has(message.action)) resolve();
       });
@@ -26,10 +40,12 @@ export async function runWorker(
         reject(new Error(`The sync worker failed: ${event.message || 'it could not be loaded'}`));
       });
       signal.addEventListener('abort', () => reject(signal.reason));
-      worker.postMessage({ action: 'startProcess', data: start } satisfies StartMessage);
+      prepared.then((data) => post({ action: 'startProcess', data })).catch(reject);
     });
   } finally {
     worker.terminate();
+    // A hotel posting that is under way must be over before the next run begins.
+    await prepared.catch(() => undefined);
     await applied;
   }
 }

@@ -2,7 +2,7 @@
 export interface SyncStart {
   /** JSON text of `{url, data}`: the request for the running orders. */
   runningOrderHit: string;
-  /** JSON text of the local orders in their sent form. */
+  /** JSON text of the local orders, each as a `SyncOrder`. The worker asks for the whole of those that it pushes. */
   localOrders: string;
   /** Keys of the local orders that hold unconfirmed changes. */
   waitingOrders: string[];
@@ -20,9 +20,14 @@ export interface SyncStart {
   istranworkingdate: 0 | 1;
 }
 
-export interface StartMessage {
-  action: 'startProcess';
-  data: SyncStart;
+export type ServiceMessage =
+  | { action: 'startProcess'; data: SyncStart }
+  /** Answers `OrdersWanted` with the JSON text of their sent forms, by key. */
+  | { action: 'orders'; data: string };
+
+export interface OrdersWanted {
+  action: 'sendOrders';
+  keys: string[];
 }
 
 /** Lists of orders travel as JSON text. A removal, `syncFinished` or `error` is the last message of a run. */

@@ -1,8 +1,16 @@
 import type { OrderHeader } from '../../order/engine/order-record.ts';
 
-/** As much of an order's sent form as the synchronisation looks at. */
+export const COMPARED_FIELDS = [
+  'guestunkid',
+  'foliounkid',
+  'display_order_no',
+  'updated_at',
+  'time',
+] as const;
+
+/** As much of an order as the synchronisation looks at. */
 export interface SyncOrder {
-  guestdata: Pick<OrderHeader, 'guestunkid' | 'foliounkid' | 'display_order_no' | 'updated_at' | 'time'>;
+  guestdata: Pick<OrderHeader, (typeof COMPARED_FIELDS)[number]>;
 }
 
 /** A running order at the back office. */

@@ -19,13 +19,19 @@ interface SyncReply {
 export class OrderSyncWorker {
   private readonly start: SyncStart;
   private readonly send: (message: WorkerMessage) => void;
+  private readonly askForOrders: (keys: string[]) => Promise<string>;
   /** How many of the plan's pull updates have been asked for, and the end of fetching them. */
   private asked = 0;
   private pulled = Promise.resolve();
 
-  constructor(start: SyncStart, send: (message: WorkerMessage) => void) {
+  constructor(
+    start: SyncStart,
+    send: (message: WorkerMessage) => void,
+    askForOrders: (keys: string[]) => Promise<string>,
+  ) {
     this.start = start;
     this.send = send;
+    this.askForOrders = askForOrders;
   }
 
   async run(): Promise<void> {
@@ -59,10 +65,7 @@ export class OrderSyncWorker {
 
     const settled = new Set(this.start.settledOrders);
     const removals = [...obsolete, ...accepted.filter((order) => settled.has(order.guestdata.guestunkid))];
-    if (removals.length) {
-      const headers = removals.map(({ guestdata }) => ({ guestdata }));
-      return { action: 'removeOrderFromLocal', data: JSON.stringify(headers) };
-    }
+    if (removals.length) return { action: 'removeOrderFromLocal', data: JSON.stringify(removals) };
     const exchanged = plan.pullUpdates.size + plan.missing.size > 0;
     return { action: 'syncFinished', data: { msg: exchanged ? 'sync finished' : 'no changes' } };
   }
@@ -86,8 +89,13 @@ export class OrderSyncWorker {
     const accepted: SyncOrder[] = [];
     const refused: string[] = [];
     const isLongRun = new Promise((resolve) => setTimeout(resolve, READ_BACK_AFTER_MS));
-    for (const [index, batch] of chunks([...plan.newOrders, ...plan.pushUpdates], BATCH_SIZE).entries()) {
-      const reply = await this.post(this.start.syncOrderUrl, this.batchBody(plan, batch, index));
+    const batches = chunks([...plan.newOrders, ...plan.pushUpdates], BATCH_SIZE);
+    let next: Promise<string> | undefined;
+    for (const [index, batch] of batches.entries()) {
+      const body = await (next ?? this.batchBody(plan, batch, index));
+      // Made while this one is on its way.
+      next = batches[index + 1] && this.batchBody(plan, batches[index + 1], index + 1);
+      const reply = await this.post(this.start.syncOrderUrl, body);
       if (!reply.statusCode || !reply.saved_orders?.length) throw new Error(JSON.stringify(reply));
       const ids = new Map(
         reply.saved_orders.map((s) => [String(s.oldguestunkid || s.guestunkid), s.foliounkid]),
@@ -105,10 +113,14 @@ export class OrderSyncWorker {
     return { accepted, refused };
   }
 
-  private batchBody({ newOrders, pushUpdates }: SyncPlan, batch: SyncOrder[], index: number): object {
+  private async batchBody(
+    { newOrders, pushUpdates }: SyncPlan,
+    batch: SyncOrder[],
+    index: number,
+  ): Promise<string> {
     const total = newOrders.length + pushUpdates.length;
     const times = batch.map((order) => order.guestdata.time).sort();
-    return {
+    return this.withIdentity({
       current_batch: index + 1,
       total_batch: Math.ceil(total / BATCH_SIZE),
       new_orders: newOrders.length,
@@ -120,10 +132,10 @@ export class OrderSyncWorker {
       max_date: times.at(-1),
       syncservice: true,
       url: 'order/saveall',
-      data: JSON.stringify(Object.fromEntries(batch.map((order) => [order.guestdata.guestunkid, order]))),
+      data: await this.askForOrders(batch.map((order) => order.guestdata.guestunkid)),
       workingdate: this.start.workingdate,
       istranworkingdate: this.start.istranworkingdate,
-    };
+    });
   }
 
   /** Fetches the updates not yet asked for, once there are `least` of them; ends when all asked for are there. */
@@ -147,17 +159,24 @@ export class OrderSyncWorker {
   }
 
   private async read(url: string, data: object): Promise<SyncReply> {
-    const reply = await this.post(this.start.localOrderUrl, { url, data: JSON.stringify(data) });
+    const reply = await this.post(
+      this.start.localOrderUrl,
+      this.withIdentity({ url, data: JSON.stringify(data) }),
+    );
     if (Number(reply.statusCode) !== 200) throw new Error(JSON.stringify(reply));
     return reply;
   }
 
-  private async post(address: string, body: object): Promise<SyncReply> {
+  private withIdentity(body: object): string {
     const { companyunkid, userunkid, appdeviceunkid, appversion, platform } = this.start;
+    return JSON.stringify({ ...body, companyunkid, userunkid, appdeviceunkid, appversion, platform });
+  }
+
+  private async post(address: string, body: string): Promise<SyncReply> {
     const response = await fetch(address, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ ...body, companyunkid, userunkid, appdeviceunkid, appversion, platform }),
+      body,
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     if (response.status !== 200) throw new Error(`The back office answered ${response.status}.`);
