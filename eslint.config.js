@@ -50,9 +50,14 @@ export default defineConfig(
     rules: {
       '@angular-eslint/prefer-on-push-component-change-detection': 'off',
       '@angular-eslint/no-output-on-prefix': 'off',
-      // Fields are mutated in place, which only an eager component shows.
       'no-restricted-syntax': [
         'error',
+        {
+          selector: "ImportDeclaration[importKind='value'][source.value='@ionic/angular']",
+          message:
+            "Import from the part's own path ('@ionic/angular/ion-button'), or it becomes part of the start.",
+        },
+        // Fields are mutated in place, which only an eager component shows.
         {
           selector:
             "Decorator > CallExpression[callee.name='Component'] > ObjectExpression:not(:has(Property[key.name='changeDetection'][value.property.name='Eager']))",

@@ -1,5 +1,4 @@
 import { execFileSync } from 'node:child_process';
-import { stampCacheWorker } from '../scripts/cache-worker.js';
 
 const run = (...command: string[]) =>
   execFileSync(process.execPath, command, { stdio: ['ignore', 'ignore', 'inherit'] });
@@ -23,7 +22,6 @@ function buildApplication(): string {
 function buildFrame(): string {
   console.error('Building the empty frame ...');
   const sources = ['--browser=bench/frame/main.ts', '--ts-config=bench/frame/tsconfig.json'];
-  run('node_modules/@angular/cli/bin/ng.js', 'build', ...sources, '--output-path=dist/bench/frame');
-  stampCacheWorker('dist/bench/frame/browser');
+  run('scripts/build.js', 'dist/bench/frame', ...sources);
   return 'dist/bench/frame/browser';
 }

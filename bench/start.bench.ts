@@ -7,7 +7,7 @@ import { paintedAt, TILE, watchFor } from './first-paint.ts';
 import type { Row } from './row.ts';
 import { inputOf, LARGE_MENU, middleOf, pause, type Point, Terminal } from './terminal.ts';
 
-const ROUNDS = 3;
+const ROUNDS = 5;
 /** For the browser's own start to be over. */
 const SETTLE_MS = 400;
 

@@ -104,7 +104,8 @@ test('a waiter mistypes, then lands without another tap, and everything is store
     const database = await done(indexedDB.open(name ?? ''));
     const [store] = database.objectStoreNames;
     const configuration = await done(database.transaction(store).objectStore(store).getAll());
-    return { keys, configuration: JSON.stringify(configuration) };
+    const texts = (configuration as { bulk?: Blob }[]).map(async ({ bulk }) => bulk?.text());
+    return { keys, configuration: (await Promise.all(texts)).join() };
   });
   await button(page, 'Sign In').dblclick();
   await expectFirstPage(page);

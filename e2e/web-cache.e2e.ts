@@ -16,9 +16,12 @@ const test = base.extend<{ site: string }>({
   officeOptions: ({ site }, use) => use(['--app', site]),
 });
 
+/** The browser stores and compiles a whole build, which takes a busy machine a while. */
+const INSTALL = { timeout: 25_000 };
+
 async function firstVisit(page: Page): Promise<void> {
   await page.goto('/');
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated', null, INSTALL);
 }
 
 const reachable = (page: Page, file: string) =>
@@ -56,7 +59,7 @@ test('a new build reloads the page; one that stays keeps its own files', async (
 
   rmSync(join(site, 'old-dialog.js'));
   const { id } = stampCacheWorker(site);
-  const reloaded = page.waitForEvent('load');
+  const reloaded = page.waitForEvent('load', INSTALL);
   await page.evaluate(async () => void (await navigator.serviceWorker.ready).update());
   await reloaded;
   expect(await staying.evaluate('import("/old-dialog.js").then((module) => module.default)')).toBe('old');

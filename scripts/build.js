@@ -1,14 +1,18 @@
-// The production build with its cache worker: `node scripts/build.js [folder]`. The application is in folder/browser.
+// The production build with its cache worker: `node scripts/build.js [folder] [options of ng build]`.
+// The application is in folder/browser.
 import { spawnSync } from 'node:child_process';
 import { join, resolve } from 'node:path';
 import { stampCacheWorker } from './cache-worker.js';
+import { writeClassicScripts } from './classic-scripts.js';
 
 const root = join(import.meta.dirname, '..');
-const output = resolve(process.argv[2] ?? join(root, 'dist/app'));
+const [folder = join(root, 'dist/app'), ...options] = process.argv.slice(2);
+const output = resolve(folder);
 
-const ng = ['node_modules/@angular/cli/bin/ng.js', 'build', '--output-path', output];
-const { status } = spawnSync(process.execPath, ng, { cwd: root, stdio: 'inherit' });
+const ng = ['node_modules/@angular/cli/bin/ng.js', 'build', '--stats-json', '--output-path', output];
+const { status } = spawnSync(process.execPath, [...ng, ...options], { cwd: root, stdio: 'inherit' });
 if (status !== 0) process.exit(status ?? 1);
 
+await writeClassicScripts(output);
 const { id, files } = stampCacheWorker(join(output, 'browser'));
 console.log(`Cache worker of build ${id}: ${files.length} files`);

@@ -7,7 +7,7 @@ import {
   type Provider,
   provideZoneChangeDetection,
 } from '@angular/core';
-import { provideIonicAngular } from '@ionic/angular';
+import { provideIonicAngular } from '@ionic/angular/provide';
 import { AppErrorHandler } from './core/app-error-handler.ts';
 import { PendingPostings } from './core/sync/pending-postings.ts';
 import { WebUpdateService } from './core/update/web-update.service.ts';

@@ -8,6 +8,7 @@ import type {
   ModifierDialogResult,
 } from '../order/items/item-dialogs.ts';
 import type { ProductTile } from '../order/items/item-records.ts';
+import { FirstPaint } from '../shell/first-paint.ts';
 import { ModalService } from '../ui/modal/modal.service.ts';
 
 const wizard = async () => (await import('./item-wizard/item-wizard.component.ts')).ItemWizardComponent;
@@ -23,7 +24,9 @@ export class LazyItemDialogs implements ItemDialogs {
 
   constructor() {
     // Fetched with the order screen, while there is a network. What fails here is reported when it is opened.
-    void Promise.allSettled([wizard(), itemGroup(), modifiers()]);
+    void inject(FirstPaint)
+      .passed()
+      .then(() => Promise.allSettled([wizard(), itemGroup(), modifiers()]));
   }
 
   openItemWizard(params: ItemWizardParams): Promise<ItemWizardResult> {

@@ -7,10 +7,12 @@ import {
   ViewChild,
   ViewContainerRef,
 } from '@angular/core';
-import { IonApp, IonNav } from '@ionic/angular';
+import { IonApp } from '@ionic/angular/ion-app';
+import { IonNav } from '@ionic/angular/ion-nav';
 import { AppEnvironment, EnvironmentType } from '../core/app-environment.ts';
 import { EventBus } from '../core/event-bus.ts';
 import { AppPlatform } from '../platform/app-platform.ts';
+import { FirstPaint } from './first-paint.ts';
 import { NavigatorService } from './navigator.service.ts';
 import { StartUpService } from './session/start-up.service.ts';
 
@@ -36,6 +38,7 @@ export class AppComponent implements AfterViewInit {
   @ViewChild('stack') private stack!: IonNav;
   @ViewChild('menuPlace', { read: ViewContainerRef }) private menuPlace!: ViewContainerRef;
   private readonly nav = inject(NavigatorService);
+  private readonly firstPaint = inject(FirstPaint);
   private readonly startUpService = inject(StartUpService);
 
   protected readonly envEnvironment =
@@ -52,6 +55,7 @@ export class AppComponent implements AfterViewInit {
   }
 
   private async addSideMenu(): Promise<void> {
+    await this.firstPaint.passed();
     const { SideMenuComponent } = await import('./menu/side-menu.component.ts');
     if (!this.menuPlace.length) this.menuPlace.createComponent(SideMenuComponent);
   }

@@ -1,11 +1,7 @@
 import { deleteDB } from 'idb';
-import { addIcons } from 'ionicons';
 import { takeStrayRejections } from '../core/app-error-handler.ts';
 import { StorageService } from '../core/records/storage.service.ts';
-import { icons } from '../theme/icons.ts';
 import { backOfficeUrl, demo, findBackOffice } from './back-office.ts';
-
-addIcons(icons);
 
 // Zone.js takes each failed round of `expect.poll` for an unhandled rejection; the last one fails its test anyway.
 takeStrayRejections((reason) => {

@@ -69,6 +69,14 @@ describe('ApiService', () => {
     expect(toasts).toEqual(expectedToasts);
   });
 
+  it('tells of many failing calls as of one', async () => {
+    await demo('faults', { path: PATH, kind: 'lose-request', times: 99 });
+    const call = () => API.doPost({ url: PATH }).catch(() => undefined);
+    await Promise.all([call(), call()]);
+    await call();
+    expect(toasts).toEqual([SLOW, FAILED]);
+  });
+
   it('repeats what it first sent, whatever became of the record since', async () => {
     await demo('faults', { path: PATH, kind: 'lose-request' });
     const order = { lines: 1 };

@@ -15,6 +15,11 @@ export type RequestOptions = Pick<HttpRequest, 'headers' | 'responseType' | 'sig
 
 const ATTEMPTS = 3;
 const TOAST_MS = 6000;
+/** By the number of failed attempts. */
+const FAILURE_NOTICES = new Map([
+  [1, 'This may take a while.'],
+  [ATTEMPTS, 'Application was not able to connect with the server.'],
+]);
 const NOT_SIGNED_IN = 'login-screen';
 const PING_CHARACTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
@@ -26,6 +31,8 @@ export abstract class BackOfficeClient {
   protected readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly tokenInterceptor = inject(TokenInterceptor);
+
+  private told = { failed: 0, until: 0 };
 
   /** Milliseconds for one attempt. */
   readonly timeouts = { call: 100_000, ping: 2500 };
@@ -121,11 +128,13 @@ export abstract class BackOfficeClient {
     });
   }
 
+  /** Calls fail in flocks, as at a start without a network: a notice isn't replaced by one that says no more. */
   private tellOfFailure(failed: number): void {
-    if (failed === 1) this.zqAlert.showNotification('This may take a while.', TOAST_MS);
-    if (failed === ATTEMPTS) {
-      this.zqAlert.showNotification('Application was not able to connect with the server.', TOAST_MS);
-    }
+    const message = FAILURE_NOTICES.get(failed);
+    const now = performance.now();
+    if (!message || (now < this.told.until && failed <= this.told.failed)) return;
+    this.told = { failed, until: now + TOAST_MS };
+    this.zqAlert.showNotification(message, TOAST_MS);
   }
 }
 

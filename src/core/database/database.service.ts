@@ -21,7 +21,10 @@ import {
   type OrderCounts,
   orderListRow,
 } from './order-rows.ts';
+import { packMenu, unpackMenu } from './packed-menu.ts';
 import { SqliteStore } from './sqlite-store.ts';
+
+const MENU_KEY = 'APP_menuconfig';
 
 /** The payload of `app:databaseOperation`, published once the local orders have changed. */
 export type DatabaseOperation = 'saveOrder' | 'updateOrder' | 'updatePrintCount' | 'deleteOrder';
@@ -157,12 +160,14 @@ export class DatabaseService {
 
   async getConfiguration<Value>(key: string): Promise<Value | undefined> {
     if (this.unwritten.has(key)) return structuredClone(this.unwritten.get(key)) as Value;
-    return (await this.store.read<Value>('configuration', [key]))[0];
+    const [value] = await this.store.read<Value>('configuration', [key]);
+    return key === MENU_KEY && value ? (unpackMenu(value) as Value) : value;
   }
 
   saveConfiguration(key: string, value: unknown): Promise<void> {
     this.unwritten.delete(key);
-    const written = this.store.put('configuration', key, value).catch((error: unknown) => {
+    const row = key === MENU_KEY && value ? packMenu(value) : value;
+    const written = this.store.put('configuration', key, row).catch((error: unknown) => {
       this.unwritten.set(key, value);
       throw error;
     });

@@ -1,6 +1,8 @@
-import { type IDBPDatabase, openDB } from 'idb';
+import { type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb';
 import { type DatabaseKind, DbNames, type KeyedKind, type LogTable, TABLES } from './db-names.ts';
-import type { Decision, LocalStore } from './local-store.ts';
+import type { Bulky, Decision, LocalStore } from './local-store.ts';
+
+const ROWS_PER_READ = 20;
 
 /** The store of the desktop shell and the browser. */
 export class IndexedDbStore implements LocalStore {
@@ -20,22 +22,21 @@ export class IndexedDbStore implements LocalStore {
     const { store } = await this.begin(kind, 'readonly');
     const rows: unknown[] = await (keys
       ? Promise.all([...new Set(keys)].sort().map((key) => store.get(key)))
-      : store.getAll());
-    return rows.filter((row) => row !== undefined).map(valueOf) as Value[];
+      : readAll(store));
+    const found = rows.filter((row) => row !== undefined);
+    return (kind === 'configuration' ? await Promise.all(found.map(configurationOf)) : found) as Value[];
   }
 
   async put(kind: KeyedKind, key: string, value: unknown): Promise<void> {
     const { store, done } = await this.begin(kind, 'readwrite');
-    await Promise.all([store.put(rowOf(kind, value), key), done]);
+    await Promise.all([store.put(kind === 'configuration' ? configurationRow(value) : value, key), done]);
   }
 
   async change<Value>(kind: KeyedKind, keys: readonly string[], decide: Decision<Value>): Promise<void> {
     const transaction = await this.begin(kind, 'readwrite');
     const { store, done } = transaction;
     const work = async () => {
-      const values = (await Promise.all(keys.map((key) => store.get(key)))).map(valueOf) as (
-        Value | undefined
-      )[];
+      const values = (await Promise.all(keys.map((key) => store.get(key)))) as (Value | undefined)[];
       const stored = new Map<string, Value>();
       values.forEach((value, i) => value === undefined || stored.set(keys[i], value));
       try {
@@ -88,13 +89,31 @@ export class IndexedDbStore implements LocalStore {
   }
 }
 
-/** A large menu is written and read in half the time as one JSON text. Earlier versions stored the values themselves. */
-const rowOf = (kind: KeyedKind, value: unknown) =>
-  kind === 'configuration' ? { jsonText: JSON.stringify(value) } : value;
+/** In small portions, which the browser fetches and hands over side by side: three times as fast as all at once. */
+async function readAll(store: IDBPObjectStore<unknown, [string]>): Promise<unknown[]> {
+  const firstKeys = (await store.getAllKeys()).filter((_, at) => at % ROWS_PER_READ === 0);
+  const portions = firstKeys.map((key) => store.getAll(IDBKeyRange.lowerBound(key), ROWS_PER_READ));
+  return (await Promise.all<unknown[]>(portions)).flat();
+}
 
-function valueOf(row: unknown): unknown {
-  const text = (row as { jsonText?: string } | undefined)?.jsonText;
-  return text === undefined ? row : JSON.parse(text);
+/** JSON text is written and read in half the time of the value itself, and a blob is read beside the page's work. */
+interface ConfigurationRow {
+  jsonText?: string;
+  bulk?: Blob;
+}
+
+function configurationRow(value: unknown): ConfigurationRow {
+  if (!(value as Partial<Bulky> | undefined)?.bulk) return { jsonText: JSON.stringify(value) };
+  const { bulk, ...rest } = value as Bulky;
+  return { jsonText: JSON.stringify(rest), bulk: new Blob([bulk]) };
+}
+
+/** Earlier versions stored the values themselves. */
+async function configurationOf(row: unknown): Promise<unknown> {
+  const { jsonText, bulk } = (row ?? {}) as ConfigurationRow;
+  if (jsonText === undefined) return row;
+  const value: unknown = JSON.parse(jsonText);
+  return bulk ? Object.assign(value as object, { bulk: await bulk.text() }) : value;
 }
 
 /** Opens a database at the version it has; only a missing object store raises it. */

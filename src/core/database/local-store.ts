@@ -15,6 +15,11 @@ export interface LocalStore {
   clear(kind: KeyedKind): Promise<void>;
 }
 
+/** A configuration value with one long text, which a store may keep apart from the rest. */
+export interface Bulky {
+  bulk: string;
+}
+
 /** New values by key; `undefined` removes. Only keys that were asked for may be written. */
 export type Writes<Value> = Iterable<readonly [key: string, value: Value | undefined]>;
 export type Decision<Value> = (stored: ReadonlyMap<string, Value>) => Writes<Value>;

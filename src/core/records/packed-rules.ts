@@ -29,11 +29,17 @@ export function isPacked(value: unknown): value is PackedRules {
 }
 
 export function unpack({ fields, rules }: PackedRules): ProductModifiers {
-  const unpackRule = (positions: number[]) =>
-    Object.fromEntries(positions.map((at) => fields[at])) as unknown as ProductModifierRule;
+  const unpackRule = (positions: number[]) => {
+    const rule: Record<string, unknown> = {};
+    for (const at of positions) rule[fields[at][0]] = fields[at][1];
+    return rule as unknown as ProductModifierRule;
+  };
   return mapValues(rules, (groups) => mapValues(groups, unpackRule));
 }
 
+/** Plain loops, because a start runs this thousands of times. */
 function mapValues<A, B>(record: Record<Id, A> | null, change: (value: A) => B): Record<Id, B> {
-  return Object.fromEntries(Object.entries(record ?? {}).map(([key, value]) => [key, change(value)]));
+  const changed: Record<Id, B> = {};
+  for (const key in record) changed[key] = change(record[key]);
+  return changed;
 }

@@ -22,6 +22,7 @@ export class RecordJournal {
 
   /** The texts under these keys, or all. */
   async read(wanted?: string[]): Promise<Map<string, string>> {
+    if (wanted?.length === 0) return new Map();
     const { store } = (await this.connect()).transaction(NAME);
     const keys = wanted ?? ((await store.getAllKeys()) as string[]);
     const texts: unknown[] = await Promise.all(keys.map((key) => store.get(key)));

@@ -21,11 +21,12 @@ export class RecordTexts {
 
   /** Before anything reads a record. Never rejects: a terminal without its journal still takes orders. */
   async open(withJournal: boolean): Promise<void> {
-    if (withJournal) {
-      this.journal = new RecordJournal();
-      await this.recover(this.journal).catch((error: unknown) => console.warn('No record journal', error));
-    }
-    const garbled = this.notJson().filter((key) => /^[[{]/.test(this.get(key)!));
+    if (withJournal) this.journal = new RecordJournal();
+    const notJson = await this.recover().catch((error: unknown) => {
+      console.warn('No record journal', error);
+      return this.notJson();
+    });
+    const garbled = notJson.filter((key) => /^[[{]/.test(this.get(key)!));
     // Nobody can work with half of the master data, and a login fetches them all anew.
     if (garbled.length) for (const key of [...garbled, 'islogin']) this.remove(key);
   }
@@ -58,11 +59,17 @@ export class RecordTexts {
     return this.writing;
   }
 
-  private async recover(journal: RecordJournal): Promise<void> {
-    const head = await journal.head();
+  /** Gives the keys whose texts are still no JSON. */
+  private async recover(): Promise<string[]> {
+    const { journal } = this;
+    if (!journal) return this.notJson();
+    // The texts are checked while the journal opens.
+    const opening = journal.head();
+    const notJson = this.notJson();
+    const head = await opening;
     const own = Number(localStorage.getItem(REVISION)) || 0;
     const isBehind = own < head.revision;
-    const texts = await journal.read(isBehind ? undefined : [...head.overflowing, ...this.notJson()]);
+    const texts = await journal.read(isBehind ? undefined : [...head.overflowing, ...notJson]);
     if (isBehind) for (const key of this.keys()) if (!texts.has(key)) localStorage.removeItem(key);
     for (const [key, text] of texts) {
       // Raw records are no JSON either, but then neither is their copy.
@@ -71,10 +78,11 @@ export class RecordTexts {
     this.journalIsWhole = head.revision > 0 && own <= head.revision;
     this.setRevision(Math.max(own, head.revision));
     if (!this.journalIsWhole) this.note(REVISION);
+    return this.notJson([...notJson, ...texts.keys()]);
   }
 
-  private notJson(): string[] {
-    return this.keys().filter((key) => this.get(key) && !isJson(this.get(key)!));
+  private notJson(keys = this.keys()): string[] {
+    return keys.filter((key) => this.get(key) && !isJson(this.get(key)!));
   }
 
   private place(key: string, text: string): void {

@@ -44,6 +44,12 @@ addEventListener('storage', ({ key }) => (key === null ? parsed.clear() : parsed
  */
 @Injectable({ providedIn: 'root' })
 export class StorageService {
+  /** Once, at the start. What is read before this has resolved is no more than a guess. */
+  async open(withJournal: boolean): Promise<void> {
+    await recordTexts.open(withJournal);
+    parsed.clear();
+  }
+
   add<K extends RecordKey>(key: K, value: StoredRecords[K]): void {
     this.addRaw(
       key,

@@ -41,8 +41,8 @@ export class MenuSide {
   private group?: MenuGroup;
   private subGroup?: MenuSubGroup;
   private listedFor?: { orderType: number; ratePlan: Id; isOffered: (record: ActiveTime) => boolean };
-  /** The products whose tiles carry the ordered mark. */
-  private marked = new Set<Id>();
+  /** The products whose tiles carry the ordered mark, each with its first line. */
+  private marked = new Map<Id, OrderItemLine>();
 
   get allProducts(): ProductTile[] {
     this.listUntil(Infinity);
@@ -120,7 +120,7 @@ export class MenuSide {
 
   loadItems(subGroup: MenuSubGroup | undefined): void {
     this.subGroup = subGroup;
-    this.screen.products = this.prepareItems(Object.values(subGroup?.products ?? {}));
+    this.screen.products = this.prepareItems(this.productsOf(subGroup));
   }
 
   getAllProducts(): void {
@@ -130,13 +130,19 @@ export class MenuSide {
 
   /** Touches only the products that are on the order or just were, whatever the size of the menu. */
   changeOrderdFlag(lines: readonly OrderItemLine[]): void {
-    for (const id of this.marked) this.mark(id, undefined);
-    this.marked = new Set();
+    for (const id of this.marked.keys()) this.mark(id, undefined);
+    this.marked = new Map();
     for (const line of lines) {
       if (!isLive(line) || this.marked.has(line.productunkid)) continue;
-      this.marked.add(line.productunkid);
+      this.marked.set(line.productunkid, line);
       this.mark(line.productunkid, line);
     }
+  }
+
+  /** A sub-group that is opened for the first time catches up with the marks. */
+  private productsOf(subGroup: MenuSubGroup | undefined): ProductTile[] {
+    if (subGroup && this.store.open(subGroup)) this.marked.forEach((line, id) => this.mark(id, line));
+    return Object.values(subGroup?.products ?? {});
   }
 
   private offerHasChanged(wasOffered: (record: ActiveTime) => boolean): boolean {
@@ -200,7 +206,7 @@ export class MenuSide {
   private listUntil(deadline: number): void {
     while (this.listedFor && this.unlisted.length && performance.now() < deadline) {
       const { ratePlan, isOffered } = this.listedFor;
-      for (const product of Object.values(this.unlisted.shift()?.products ?? {})) {
+      for (const product of this.productsOf(this.unlisted.shift())) {
         if (isOn(product.isitemgroup)) this.listItemGroup(product, ratePlan);
         else if (isOffered(product)) this.list(product, ratePlan);
       }

@@ -29,6 +29,7 @@ export class MenuStore {
   private rateMatrix: RateMatrix = {};
   private byProduct = new Map<Id, ProductTile[]>();
   private subGroups = new Map<Id, MenuSubGroup>();
+  private readonly indexed = new WeakSet<MenuSubGroup>();
   private readonly reads = new Map<string, { version: string; value: Promise<unknown> }>();
 
   async loadMenu(): Promise<void> {
@@ -37,14 +38,21 @@ export class MenuStore {
     this.menu = menu;
     this.byProduct = new Map();
     this.subGroups = new Map();
-    for (const subGroup of subGroupsOf(menu)) this.index(subGroup, subGroup.products);
   }
 
   async loadRateMatrix(): Promise<void> {
     this.rateMatrix = (await this.read<RateMatrix>('APP_ratematrix')) ?? {};
   }
 
-  /** Every place in the menu at which the product stands. */
+  /** The two look-ups below know a sub-group once it has been opened. True the first time. */
+  open(subGroup: MenuSubGroup): boolean {
+    if (this.indexed.has(subGroup)) return false;
+    this.indexed.add(subGroup);
+    this.index(subGroup, subGroup.products);
+    return true;
+  }
+
+  /** Every place at which the product stands. */
   entriesOf(productunkid: Id): readonly ProductTile[] {
     return this.byProduct.get(String(productunkid)) ?? [];
   }

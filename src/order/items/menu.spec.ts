@@ -65,6 +65,16 @@ describe('the menu', () => {
     expect(screen.lines[0].price).toBe(6.6);
   });
 
+  it('marks an ordered product in a sub-group that is opened only later', async () => {
+    const screen = await OrderScreen.open();
+    const { items } = screen;
+    await screen.tap('121');
+    const database = TestBed.inject(DatabaseService);
+    await database.saveConfiguration('APP_menuconfig', await database.getConfiguration('APP_menuconfig'));
+    await items.callOnInit();
+    expect(items.allProducts.filter((tile) => tile.ordered)).toMatchObject([{ SKU: '121' }]);
+  });
+
   it('finds products by any part of either name or the SKU, with their state of this moment', async () => {
     const { items } = await OrderScreen.open();
     const names = (text: string) => items.searchProducts(text).map((product) => product.product_name);

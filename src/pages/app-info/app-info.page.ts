@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
@@ -12,13 +12,14 @@ import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { settings } from '../../platform/settings.ts';
 import { SyncState } from '../../shell/header/sync-state.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 
 /** What the support desk asks on the telephone: who works where, and which orders are still on the device. */
 @Component({
   selector: 'app-info',
-  imports: [IonButton, IonIcon, TextPipe],
+  imports: [IonButton, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './app-info.page.html',

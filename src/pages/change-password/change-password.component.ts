@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, viewChildren } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';

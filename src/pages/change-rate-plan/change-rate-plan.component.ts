@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonCheckbox, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -8,6 +9,7 @@ import { TextPipe } from '../../core/texts/text.ts';
 import { BASE_PRICES, RatePlanResolver } from '../../order/engine/rate-plan-resolver.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -18,7 +20,7 @@ const NO_CHOICE: RatePlanChoice = { rememberForSession: false, forAllOrderType: 
 /** Puts another price list in place of the one that the outlet's rules give. True after a save. */
 @Component({
   selector: 'change-rate-plan',
-  imports: [DialogHeaderComponent, IonButton, IonCheckbox, IonIcon, TextPipe],
+  imports: [DialogHeaderComponent, IonButton, IonCheckbox, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog rate-plan' },
   templateUrl: './change-rate-plan.component.html',

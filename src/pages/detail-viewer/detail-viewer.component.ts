@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { ReasonType } from '../../core/enumerations.ts';
@@ -22,6 +21,7 @@ import {
 import { OrderService } from '../../order/order.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { escapeHtml } from '../../ui/html.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -40,7 +40,7 @@ const UNSAVED_CHARGE = -1;
 /** Lists an order's discounts, extra charges or tips, and voids them; the order changes only by the result. */
 @Component({
   selector: 'detail-viewer',
-  imports: [CurrencyDecimalPipe, DialogHeaderComponent, IonIcon, TextPipe],
+  imports: [CurrencyDecimalPipe, DialogHeaderComponent, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog order-dialog' },
   templateUrl: './detail-viewer.component.html',

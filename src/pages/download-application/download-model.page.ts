@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import encodeQR from 'qr';
 import { TextPipe } from '../../core/texts/text.ts';
 import { ExternalLinks } from '../../ui/external-links.ts';

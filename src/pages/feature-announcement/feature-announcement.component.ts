@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { ApiService } from '../../core/api/api.service.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';

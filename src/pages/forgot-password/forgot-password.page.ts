@@ -1,9 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, viewChild } from '@angular/core';
-import { IonButton, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import type { ViewDidEnter } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import type { Flag, Id } from '../../core/records/values.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import * as credentials from '../login/credentials.rules.ts';
 import { BackToLoginComponent } from '../login/back-to-login.component.ts';
 import { EntryCardComponent } from '../login/entry-card.component.ts';
@@ -24,7 +26,7 @@ interface Account {
 /** Finds the account, has its address completed, and asks for the reset link. */
 @Component({
   selector: 'page-forgot-password',
-  imports: [BackToLoginComponent, EntryCardComponent, EntryFieldComponent, IonButton, IonIcon],
+  imports: [BackToLoginComponent, EntryCardComponent, EntryFieldComponent, IonButton, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './forgot-password.page.html',
 })

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
-import { IonButton, IonContent, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { TextPipe } from '../../core/texts/text.ts';
@@ -9,6 +10,7 @@ import type { MenuEntry } from '../../shell/menu/menu-entries.ts';
 import { MenuNavigationService } from '../../shell/menu/menu-navigation.service.ts';
 import { UserMenuService } from '../../shell/menu/user-menu.service.ts';
 import { ClickDebounceDirective } from '../../ui/directives/click-debounce.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 
 /** Where a user stands between two jobs, or whose first page this build lacks: what can be started, and the way out. */
 @Component({
@@ -19,7 +21,7 @@ import { ClickDebounceDirective } from '../../ui/directives/click-debounce.direc
     HeaderComponent,
     IonButton,
     IonContent,
-    IonIcon,
+    IconDirective,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -8,7 +8,7 @@ import {
   type OnInit,
   output,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, sameId } from '../../core/records/values.ts';

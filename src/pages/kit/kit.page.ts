@@ -1,5 +1,9 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
-import { IonApp, IonButton, IonContent, IonHeader, IonNav } from '@ionic/angular';
+import { IonApp } from '@ionic/angular/ion-app';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonNav } from '@ionic/angular/ion-nav';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { KeypadComponent } from '../../ui/keypad/keypad.component.ts';

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit, viewChildren } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { DeviceService, REGISTRATION_ERROR } from '../../core/device/device.service.ts';
@@ -10,6 +10,7 @@ import { settings } from '../../platform/settings.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import * as credentials from '../login/credentials.rules.ts';
 import { EntryFieldComponent } from '../login/entry-field.component.ts';
@@ -25,7 +26,7 @@ const NOT_AUTHORISED = 'Your device is not authorized yet, Please ask your manag
  */
 @Component({
   selector: 'lock-screen',
-  imports: [EntryFieldComponent, InputRestrictionDirective, IonButton, IonIcon],
+  imports: [EntryFieldComponent, InputRestrictionDirective, IonButton, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './lock-screen.component.html',

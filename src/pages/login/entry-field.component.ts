@@ -1,10 +1,11 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, Input, output } from '@angular/core';
-import { IonIcon, IonInput } from '@ionic/angular';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IconDirective } from '../../ui/icon.directive.ts';
 
 /** A labelled field of the sign-in and password screens. */
 @Component({
   selector: 'entry-field',
-  imports: [IonIcon, IonInput],
+  imports: [IconDirective, IonInput],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <ion-input
@@ -34,9 +35,9 @@ import { IonIcon, IonInput } from '@ionic/angular';
         (click)="shown = !shown"
       >
         @if (shown) {
-          <ion-icon name="eye-outline" aria-hidden="true" />
+          <app-icon name="eye-outline" aria-hidden="true" />
         } @else {
-          <ion-icon name="eye-off-outline" aria-hidden="true" />
+          <app-icon name="eye-off-outline" aria-hidden="true" />
         }
       </button>
     }

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { MenuController } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit, viewChildren } from '@angular/core';
-import { IonButton, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import type { ViewDidEnter } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { LoginResult } from '../../core/records/session-records.ts';
@@ -9,6 +10,7 @@ import type { LoginRequest, RecoveryEmail } from '../../services/session/session
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { hasPage, loadPage } from '../../shell/pages.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { Layers } from '../../ui/modal/layers.ts';
 import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
 import { applyBrand } from '../../shell/brand.ts';
@@ -37,7 +39,7 @@ const PIN_LOCKED =
 /** Where every session begins: by name, PIN or card, or by the key of a link. */
 @Component({
   selector: 'page-login',
-  imports: [EntryCardComponent, EntryFieldComponent, IonButton, IonIcon, RecoveryEmailComponent],
+  imports: [EntryCardComponent, EntryFieldComponent, IonButton, IconDirective, RecoveryEmailComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '(document:keydown)': 'readKey($event)', '(input)': 'loadPagesAhead()' },
   templateUrl: './login.page.html',

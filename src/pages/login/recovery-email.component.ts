@@ -1,25 +1,26 @@
 import { ChangeDetectionStrategy, Component, inject, Input, output } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import type { LoginResult } from '../../core/records/session-records.ts';
 import type { RecoveryEmail } from '../../services/session/session-requests.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { EntryFieldComponent } from './entry-field.component.ts';
 
 /** Asks a user without a recovery address for one. */
 @Component({
   selector: 'recovery-email',
-  imports: [EntryFieldComponent, IonButton, IonIcon],
+  imports: [EntryFieldComponent, IonButton, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <form novalidate (submit)="$event.preventDefault(); saveEmail()">
       <div class="facts">
         <p>
-          <ion-icon name="person-outline" aria-hidden="true" />
+          <app-icon name="person-outline" aria-hidden="true" />
           {{ login.name }}
         </p>
         <p>
-          <ion-icon name="business-outline" aria-hidden="true" />
+          <app-icon name="business-outline" aria-hidden="true" />
           {{ login.companyname }} - {{ login.companycode }}
         </p>
       </div>

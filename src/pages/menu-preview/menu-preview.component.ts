@@ -1,10 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButton, IonCheckbox, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { Common } from '../../core/common.ts';
 import type { MenuItemLayout } from '../../core/records/menu-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { DEFAULT_COLUMNS } from '../order-screen/tiles/tiles.rules.ts';
@@ -20,7 +22,7 @@ const LAYOUTS: { name: MenuItemLayout; label: TextKey; icon: string }[] = [
 /** How this terminal shows its menu. It stores nothing: the menu side applies the result. */
 @Component({
   selector: 'menu-priview',
-  imports: [DialogHeaderComponent, IonButton, IonCheckbox, IonIcon, KeepFocusDirective, TextPipe],
+  imports: [DialogHeaderComponent, IonButton, IonCheckbox, IconDirective, KeepFocusDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog menu-preview' },
   templateUrl: './menu-preview.component.html',

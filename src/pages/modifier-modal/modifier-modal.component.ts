@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -14,6 +14,7 @@ import { MenuSide } from '../../order/items/menu-side.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
 import { escapeHtml } from '../../ui/html.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { TapGuard } from '../../ui/modal/tap-guard.ts';
@@ -44,7 +45,7 @@ interface GroupTab extends TabRecord {
     DialogHeaderComponent,
     HorizontalTabsComponent,
     IonButton,
-    IonIcon,
+    IconDirective,
     ItemTilesComponent,
     KeepFocusDirective,
     TextPipe,

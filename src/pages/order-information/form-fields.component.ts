@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import type { FieldLook } from './order-information.captions.ts';
 
 let lastId = 0;
@@ -53,7 +53,7 @@ export class OrderFormFieldComponent {
 /** A field that opens a picker. */
 @Component({
   selector: 'order-form-pick',
-  imports: [IonIcon],
+  imports: [IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[class.mandatory]': 'mandatory' },
   template: `
@@ -67,7 +67,7 @@ export class OrderFormFieldComponent {
     >
       <small>{{ label }}</small>
       <span class="cut" [class.placeholder]="!value" [title]="value ?? ''">{{ value || placeholder }}</span>
-      <ion-icon name="chevron-down-outline" aria-hidden="true" />
+      <app-icon name="chevron-down-outline" aria-hidden="true" />
     </button>
     <p class="problem" [id]="problemId">{{ problem }}</p>
   `,

@@ -9,7 +9,7 @@ import {
   Input,
   type OnInit,
 } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
@@ -23,6 +23,7 @@ import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.t
 import { OrderService } from '../../order/order.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -59,7 +60,7 @@ const SELECT_ROW_ID = '-1';
     DialogHeaderComponent,
     GuestSearchComponent,
     IonButton,
-    IonIcon,
+    IconDirective,
     OrderFormFieldComponent,
     OrderFormPickComponent,
     TextPipe,

@@ -12,7 +12,7 @@ import {
   ViewContainerRef,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { IonContent, IonIcon, MenuController } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
@@ -26,6 +26,7 @@ import { SocketService } from '../../order/ports.ts';
 import { UsageAnalytics } from '../../platform/usage-analytics.ts';
 import { PeripheralService } from '../../services/peripherals.ts';
 import { type HeaderActionEvent, HeaderComponent } from '../../shell/header/header.component.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { Layers } from '../../ui/modal/layers.ts';
 import { displayConfigOf } from '../menu-preview/menu-preview.rules.ts';
@@ -57,8 +58,7 @@ const FOCUS_AFTER_MS = 1000;
   selector: 'page-orderscreen',
   imports: [
     HeaderComponent,
-    IonContent,
-    IonIcon,
+    IconDirective,
     OrderAreaComponent,
     OrderDetailComponent,
     OrderTotalBarComponent,
@@ -129,6 +129,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
       () => (this.showTableView = false),
       this.destroyRef,
     );
+    this.strip.start();
     this.displays.start();
 
     const isDineIn = this.orders.orderType === OrderTypeCode.DineIn;
@@ -151,7 +152,6 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     // The swipe belongs to the two panes here.
     void this.menuCtrl.swipeGesture(false, 'appMenu');
     this.setFocusField(this.activeItemCodeScane);
-    this.strip.start();
     if (this.openSettlement) void this.saving.openSettlePanel();
   }
 

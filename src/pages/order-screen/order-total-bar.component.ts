@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, type DoCheck, inject, Input, output } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../core/texts/text.ts';

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { AppDateTimePipe } from '../../core/pipes/date.pipes.ts';
@@ -31,6 +31,7 @@ import { MAX_QUANTITY } from '../../order/items/line.rules.ts';
 import { MenuSide } from '../../order/items/menu-side.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { LineEditsService } from './line-edits.service.ts';
@@ -56,7 +57,7 @@ const LOG_TAG = 'ORDERITEMINFORMATION';
     CurrencyDecimalPipe,
     DialogHeaderComponent,
     IonButton,
-    IonIcon,
+    IconDirective,
     KeepFocusDirective,
     TextPipe,
   ],

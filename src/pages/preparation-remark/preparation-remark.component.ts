@@ -1,11 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { ReasonType } from '../../core/enumerations.ts';
 import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
 import { reasonRows } from '../../core/reason-rows.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { partsOf, toggleReason } from './preparation-remark.rules.ts';
@@ -13,7 +14,14 @@ import { partsOf, toggleReason } from './preparation-remark.rules.ts';
 /** A line's remark for the kitchen. The text is all there is: a reason is ticked while the text names it. */
 @Component({
   selector: 'preparation-remark',
-  imports: [DialogHeaderComponent, IonButton, IonIcon, KeepFocusDirective, PropertyFilterPipe, TextPipe],
+  imports: [
+    DialogHeaderComponent,
+    IonButton,
+    IconDirective,
+    KeepFocusDirective,
+    PropertyFilterPipe,
+    TextPipe,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog order-dialog typed-in' },
   templateUrl: './preparation-remark.component.html',

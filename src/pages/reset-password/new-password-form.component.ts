@@ -7,7 +7,7 @@ import {
   output,
   viewChild,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { hasPasswordLength, newPasswordProblem } from '../login/credentials.rules.ts';
 import { EntryFieldComponent } from '../login/entry-field.component.ts';

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { BackToLoginComponent } from '../login/back-to-login.component.ts';
 import { EntryCardComponent } from '../login/entry-card.component.ts';
 import { EntryService } from '../login/entry.service.ts';
@@ -10,7 +10,7 @@ import { NewPasswordFormComponent } from './new-password-form.component.ts';
 /** Where the link of the reset e-mail leads. */
 @Component({
   selector: 'page-reset-password',
-  imports: [BackToLoginComponent, EntryCardComponent, IonIcon, NewPasswordFormComponent],
+  imports: [BackToLoginComponent, EntryCardComponent, IconDirective, NewPasswordFormComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './reset-password.page.html',
 })

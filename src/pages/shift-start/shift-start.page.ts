@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, type OnInit } from '@angular/core';
-import { IonButton, type ViewDidEnter } from '@ionic/angular';
+import type { ViewDidEnter } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { LoginResult, ShiftData } from '../../core/records/session-records.ts';

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, type OnInit } from '@angular/core';
-import { IonButton, IonIcon, type ViewDidEnter } from '@ionic/angular';
+import type { ViewDidEnter } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -15,6 +16,7 @@ import { enabledOutlets, isPeripheralMode } from '../../services/session/outlet.
 import { LandingService } from '../../shell/landing/landing.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { focusStart } from '../../ui/modal/dialog-focus.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -27,7 +29,7 @@ import { NORMAL_ENTRY, offeredTerminals, redirectOf } from './terminal-outlet.ru
 /** Where to work. A user who has no choice passes without seeing it. */
 @Component({
   selector: 'page-terminal-outlet',
-  imports: [BackToLoginComponent, EntryCardComponent, IonButton, IonIcon, TextPipe],
+  imports: [BackToLoginComponent, EntryCardComponent, IonButton, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './terminal-outlet.page.html',
 })

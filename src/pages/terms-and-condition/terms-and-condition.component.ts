@@ -1,5 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonCheckbox, IonIcon, IonSpinner } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
@@ -9,6 +11,7 @@ import { settings } from '../../platform/settings.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { OutsideHtmlDirective } from '../../ui/directives/outside-html.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 
@@ -17,7 +20,7 @@ const NOTICE_MS = 3000;
 /** Asks a company's first user to accept the terms. It comes before the language pack, so it is in English. */
 @Component({
   selector: 'terms-and-condition',
-  imports: [IonButton, IonCheckbox, IonIcon, IonSpinner, OutsideHtmlDirective],
+  imports: [IonButton, IonCheckbox, IconDirective, IonSpinner, OutsideHtmlDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './terms-and-condition.component.html',

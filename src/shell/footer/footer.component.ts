@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { type AppEvents, EventBus } from '../../core/event-bus.ts';
@@ -10,6 +9,7 @@ import { SocketService } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { settings } from '../../platform/settings.ts';
 import { ExternalLinks } from '../../ui/external-links.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { UserHelpComponent } from '../popovers/user-help.component.ts';
@@ -24,7 +24,7 @@ declare module '../../core/event-bus.ts' {
 /** The line under a working page: date, company, terminal, print server and help. */
 @Component({
   selector: 'footer',
-  imports: [IonIcon, TextPipe],
+  imports: [IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'footbar' },
   templateUrl: './footer.component.html',

@@ -11,7 +11,8 @@ import {
   output,
   type Type,
 } from '@angular/core';
-import { IonIcon, IonSpinner, MenuController } from '@ionic/angular';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { MenuController } from '@ionic/angular/menu-controller';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -22,6 +23,7 @@ import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { CustomerDisplayService } from '../../services/peripherals.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { applyBrand } from '../brand.ts';
@@ -70,7 +72,7 @@ declare module '../../core/event-bus.ts' {
 /** The bar over every working page. The page names itself in `headerfor` and gets the controls of that kind. */
 @Component({
   selector: 'header[headerfor]',
-  imports: [IonIcon, IonSpinner, ToolButtonComponent],
+  imports: [IconDirective, IonSpinner, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'headbar', role: 'banner', '[class.offline]': 'isDevice && !sync.connected' },
   templateUrl: './header.component.html',

@@ -1,10 +1,10 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { IconDirective } from '../../ui/icon.directive.ts';
 
 /** A button of the header: an icon with its hint. */
 @Component({
   selector: 'button[tool]',
-  imports: [IonIcon],
+  imports: [IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: {
     type: 'button',
@@ -15,7 +15,7 @@ import { IonIcon } from '@ionic/angular';
     '[class.active]': 'pressed',
   },
   template: `
-    <ion-icon [name]="icon" aria-hidden="true" />
+    <app-icon [name]="icon" aria-hidden="true" />
     <ng-content />
   `,
 })

@@ -28,12 +28,12 @@ export class LandingService {
   private readonly common = new Common();
 
   /**
-   * Where the user will land on an order, asks for its code and its menu all at once, instead of one after the
-   * other. What fails here is reported when it is needed.
+   * Where the user will land on an order, fetches its code and its menu all at once, so that the screen is drawn
+   * only once, with its tiles. What fails here is reported when it is needed.
    */
-  prepare(): void {
+  async prepare(): Promise<void> {
     if (this.choose().kind !== 'newOrder') return;
-    void Promise.allSettled([
+    await Promise.allSettled([
       this.menuStore.loadMenu(),
       this.menuStore.loadRateMatrix(),
       import('./new-order.service.ts'),

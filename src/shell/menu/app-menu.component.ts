@@ -1,8 +1,9 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject, output } from '@angular/core';
-import { IonIcon, IonSearchbar } from '@ionic/angular';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { EventBus } from '../../core/event-bus.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { ClickDebounceDirective } from '../../ui/directives/click-debounce.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import type { MenuEntry } from './menu-entries.ts';
 import { type MenuSection, searchMenu } from './menu.rules.ts';
@@ -11,7 +12,7 @@ import { UserMenuService } from './user-menu.service.ts';
 /** The pages and actions that the user may open on this terminal. */
 @Component({
   selector: 'app-menu',
-  imports: [ClickDebounceDirective, IonIcon, IonSearchbar, TextPipe],
+  imports: [ClickDebounceDirective, IconDirective, IonSearchbar, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'side-menu' },
   templateUrl: './app-menu.component.html',

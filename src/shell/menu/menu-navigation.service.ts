@@ -1,5 +1,5 @@
 import { inject, Injectable, type Type } from '@angular/core';
-import { MenuController } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
 import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';

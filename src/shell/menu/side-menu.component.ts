@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
-import { IonMenu, MenuController } from '@ionic/angular';
+import { IonMenu } from '@ionic/angular/ion-menu';
+import { MenuController } from '@ionic/angular/menu-controller';
 import { EventBus } from '../../core/event-bus.ts';
 import { AppMenuComponent } from './app-menu.component.ts';
 import { MenuNavigationService } from './menu-navigation.service.ts';

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonSpinner } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { parseJson } from '../../core/records/values.ts';

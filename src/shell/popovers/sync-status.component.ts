@@ -1,14 +1,15 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { SyncState } from '../header/sync-state.ts';
 
 /** Says in words what the header's cloud shows, and follows it while open. */
 @Component({
   selector: 'sync-status',
-  imports: [IonButton, IonIcon, TextPipe],
+  imports: [IonButton, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'stack' },
   template: `
@@ -23,7 +24,7 @@ import { SyncState } from '../header/sync-state.ts';
           ) | text
         }}
       } @else {
-        <ion-icon class="done" name="checkmark-done-outline" aria-hidden="true" />
+        <app-icon class="done" name="checkmark-done-outline" aria-hidden="true" />
         {{ 'front_common.lbl_last_synced_at' | text }} {{ sync.syncedTime }}
       }
     </p>

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -8,6 +7,7 @@ import { sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { loadPage } from '../pages.ts';
@@ -15,26 +15,26 @@ import { loadPage } from '../pages.ts';
 /** The menu under the user's name. */
 @Component({
   selector: 'user-action',
-  imports: [IonIcon, TextPipe],
+  imports: [IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'popover-menu' },
   template: `
     <button type="button" class="item" (click)="openChangePassword()">
-      <ion-icon name="key-outline" aria-hidden="true" />
+      <app-icon name="key-outline" aria-hidden="true" />
       {{ 'common.lbl77' | text }}
     </button>
     <button type="button" class="item" (click)="openDownloadApplication()">
-      <ion-icon name="download-outline" aria-hidden="true" />
+      <app-icon name="download-outline" aria-hidden="true" />
       {{ 'common.lbl_downloadapp' | text }}
     </button>
     @if (canOpenBackOffice) {
       <button type="button" class="item" (click)="openBackOffice()">
-        <ion-icon name="settings-outline" aria-hidden="true" />
+        <app-icon name="settings-outline" aria-hidden="true" />
         {{ 'common.lbl78' | text }}
       </button>
     }
     <button type="button" class="item" (click)="doLogout()">
-      <ion-icon name="log-out-outline" aria-hidden="true" />
+      <app-icon name="log-out-outline" aria-hidden="true" />
       {{ 'shiftmanagement.lbl_logout' | text }}
     </button>
   `,

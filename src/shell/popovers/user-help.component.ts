@@ -1,10 +1,10 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { ApiService } from '../../core/api/api.service.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { ExternalLinks } from '../../ui/external-links.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { loadPage } from '../pages.ts';
@@ -14,25 +14,25 @@ type HelpCenterLinks = Partial<Record<'chat_support' | 'explorefaqs' | 'videotut
 /** The menu of the footer's help button. */
 @Component({
   selector: 'user-help',
-  imports: [IonIcon, TextPipe],
+  imports: [IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'popover-menu' },
   template: `
     <button type="button" class="item" (click)="openUrl('chat_support')">
-      <ion-icon name="chatbubbles-outline" aria-hidden="true" />
+      <app-icon name="chatbubbles-outline" aria-hidden="true" />
       {{ 'front_common.lbl_chat_support' | text }}
     </button>
     <button type="button" class="item" (click)="openUrl('explorefaqs')">
-      <ion-icon name="help-circle-outline" aria-hidden="true" />
+      <app-icon name="help-circle-outline" aria-hidden="true" />
       {{ 'front_common.lbl_explore_faqs' | text }}
     </button>
     <button type="button" class="item" (click)="openUrl('videotutorials')">
-      <ion-icon name="videocam-outline" aria-hidden="true" />
+      <app-icon name="videocam-outline" aria-hidden="true" />
       {{ 'front_common.lbl_video_tutorials' | text }}
     </button>
     @if (isAppInfo) {
       <button type="button" class="item" (click)="openAppInfo()">
-        <ion-icon name="information-circle-outline" aria-hidden="true" />
+        <app-icon name="information-circle-outline" aria-hidden="true" />
         {{ 'front_common.lbl_appinfo' | text }}
       </button>
     }

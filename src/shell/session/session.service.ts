@@ -6,6 +6,7 @@ import { CentralizeOrderService } from '../../core/network/centralize-order.serv
 import { StorageService } from '../../core/records/storage.service.ts';
 import { SocketService } from '../../order/ports.ts';
 import { CustomerDisplayService, PeripheralService } from '../../services/peripherals.ts';
+import { FirstPaint } from '../first-paint.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { AutoSyncService } from './auto-sync.service.ts';
 import { DeviceLockService } from './device-lock.service.ts';
@@ -19,6 +20,7 @@ export class SessionService {
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly nav = inject(NavigatorService);
+  private readonly firstPaint = inject(FirstPaint);
   private readonly centralizeOrder = inject(CentralizeOrderService);
   private readonly socketService = inject(SocketService);
   private readonly peripheralService = inject(PeripheralService);
@@ -59,6 +61,7 @@ export class SessionService {
     this.centralizeOrder.askConfirmation('init');
     this.autoSyncService.restart();
 
+    await this.firstPaint.passed();
     const { SessionWork } = await import('./session-work.ts');
     this.injector.get(SessionWork).begin();
   }

@@ -15,6 +15,7 @@ import { UsageAnalytics } from '../../platform/usage-analytics.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ShortcutService } from '../../ui/shortcuts/shortcut.service.ts';
+import { FirstPaint } from '../first-paint.ts';
 import { LandingService } from '../landing/landing.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { preloadPages } from '../pages.ts';
@@ -40,6 +41,7 @@ export class StartUpService {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly nav = inject(NavigatorService);
+  private readonly firstPaint = inject(FirstPaint);
   private readonly installationService = inject(InstallationService);
   private readonly appLifecycle = inject(AppLifecycle);
   private readonly desktopShell = inject(DesktopShell);
@@ -58,7 +60,7 @@ export class StartUpService {
 
   async initializeApp(): Promise<void> {
     this.storage.add('platform', AppPlatform.PLATFORM);
-    if (this.auth.checkForSession()) this.landingService.prepare();
+    const prepared = this.auth.checkForSession() && this.landingService.prepare();
     this.listen();
     this.sessionService.start();
     this.shortcutService.init();
@@ -68,12 +70,11 @@ export class StartUpService {
       .then(() => this.storeLogoPath())
       .catch(this.log);
     this.appLifecycle.takeOverScreen().catch(this.log);
-    if (!AppPlatform.isWeb) this.appLifecycle.keepStorage().catch(this.log);
-    this.showServerAlert().catch((error: unknown) => console.warn('No server alert', error));
 
-    const kinds = Object.keys(TABLES) as DatabaseKind[];
-    await Promise.all(kinds.map((kind) => this.databaseService.initDB(kind))).catch(this.log);
-    await this.followAddress();
+    const opened = Promise.resolve(prepared).then(() => this.followAddress());
+    this.firstPaint.expect(opened);
+    void this.firstPaint.passed().then(() => this.finishStart());
+    await opened;
     setTimeout(() => void preloadPages(), PRELOAD_AFTER_MS);
   }
 
@@ -94,7 +95,15 @@ export class StartUpService {
       userId: this.common.getUserID() ?? '',
       appVersion: this.storage.read('app-version') ?? '',
     });
-    void this.API.checkAppUpdate();
+    void this.firstPaint.passed().then(() => this.API.checkAppUpdate());
+  }
+
+  /** The first page has opened the databases that it needs itself. */
+  private finishStart(): void {
+    const kinds = Object.keys(TABLES) as DatabaseKind[];
+    Promise.all(kinds.map((kind) => this.databaseService.initDB(kind))).catch(this.log);
+    if (!AppPlatform.isWeb) this.appLifecycle.keepStorage().catch(this.log);
+    this.showServerAlert().catch((error: unknown) => console.warn('No server alert', error));
   }
 
   private endClosedShift(): false {

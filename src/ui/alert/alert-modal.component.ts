@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IconDirective } from '../icon.directive.ts';
 import { Dialog, unlessDismissed } from '../modal/dialog.ts';
 import { ModalService } from '../modal/modal.service.ts';
 import type { AlertType, ConfirmationOptions, ModalResult } from './alert-options.ts';
@@ -21,7 +22,7 @@ const SNOOZE_TIMES = [
 /** A message or a question with up to three buttons, whose answers depend on its type. */
 @Component({
   selector: 'alert-modal',
-  imports: [IonButton, IonIcon, MessagePipe],
+  imports: [IonButton, IconDirective, MessagePipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog', role: 'alertdialog' },
   templateUrl: './alert-modal.component.html',

@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
-import { ToastController, type ToastOptions } from '@ionic/angular';
+import type { ToastOptions } from '@ionic/angular';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { injectOverlays } from '../modal/inject-overlays.ts';
 
 /** A notice this young tells of the very thing that changes the page ("Order saved"), and stays. */

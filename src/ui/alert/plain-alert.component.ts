@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, type OnInit } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { text } from '../../core/texts/text.ts';
+import { IconDirective } from '../icon.directive.ts';
 import { Dialog } from '../modal/dialog.ts';
 import type { AlertButton, AlertInput } from './alert-options.ts';
 import { MessagePipe } from './message.pipe.ts';
@@ -8,15 +9,15 @@ import { MessagePipe } from './message.pipe.ts';
 /** An alert or a prompt whose buttons carry handlers. The last button that doesn't cancel is the main one. */
 @Component({
   selector: 'plain-alert',
-  imports: [IonButton, IonIcon, MessagePipe],
+  imports: [IonButton, IconDirective, MessagePipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog', role: 'alertdialog' },
   template: `
     <header>
       @if (kind === 'zq-success') {
-        <span class="badge go"><ion-icon name="checkmark" aria-hidden="true" /></span>
+        <span class="badge go"><app-icon name="checkmark" aria-hidden="true" /></span>
       } @else if (kind === 'zq-warning') {
-        <span class="badge"><ion-icon name="warning-outline" aria-hidden="true" /></span>
+        <span class="badge"><app-icon name="warning-outline" aria-hidden="true" /></span>
       }
       <h2 class="grow">{{ title }}</h2>
     </header>

@@ -9,9 +9,9 @@ import {
   output,
   type SimpleChanges,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { text } from '../../core/texts/text.ts';
+import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
 import { Layers } from '../modal/layers.ts';
@@ -21,7 +21,7 @@ import { isSet, KeypadEntry } from './keypad.rules.ts';
 /** Edits and checks one number, as a modal or placed in a screen, by touch or by the hardware keyboard. */
 @Component({
   selector: 'keypad',
-  imports: [CurrencyDecimalPipe, DialogHeaderComponent, IonIcon],
+  imports: [CurrencyDecimalPipe, DialogHeaderComponent, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[class.dialog]': 'isModal', '(document:keydown)': 'typeKey($event)' },
   templateUrl: './keypad.component.html',

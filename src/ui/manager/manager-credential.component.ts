@@ -1,10 +1,12 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject } from '@angular/core';
-import { IonButton, IonIcon, IonInput } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonInput } from '@ionic/angular/ion-input';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
 import { escapeHtml } from '../html.ts';
+import { IconDirective } from '../icon.directive.ts';
 import { LoaderService } from '../loader/loader.service.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
@@ -25,7 +27,7 @@ const REASONS: Partial<Record<string, TextKey>> = {
 /** Lets a manager approve, on the spot, what the signed-in user may not do. */
 @Component({
   selector: 'manager-credential',
-  imports: [DialogHeaderComponent, IonButton, IonIcon, IonInput, TextPipe],
+  imports: [DialogHeaderComponent, IonButton, IconDirective, IonInput, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './manager-credential.component.html',

@@ -1,7 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
+import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
 
@@ -11,7 +12,7 @@ const USUAL_MINUTES = '15';
 /** The minutes that the kitchen needs for a marketplace order, as a text so that "0" is a result too. */
 @Component({
   selector: 'range-slider',
-  imports: [DialogHeaderComponent, IonButton, IonIcon, TextPipe],
+  imports: [DialogHeaderComponent, IonButton, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   template: `
@@ -19,7 +20,7 @@ const USUAL_MINUTES = '15';
     <header [dialogTitle]="title" (dismiss)="close(null)"></header>
     <div class="scroll stepper">
       <button aria-label="One minute less" [disabled]="+counter <= 0" (click)="step(-1)">
-        <ion-icon name="remove-outline" aria-hidden="true" />
+        <app-icon name="remove-outline" aria-hidden="true" />
       </button>
       <label class="entry">
         <input
@@ -40,7 +41,7 @@ const USUAL_MINUTES = '15';
         <small>{{ 'delivery_manager.lbl_mins' | text }}</small>
       </label>
       <button aria-label="One minute more" [disabled]="+counter >= maxMinutes" (click)="step(1)">
-        <ion-icon name="add-outline" aria-hidden="true" />
+        <app-icon name="add-outline" aria-hidden="true" />
       </button>
     </div>
     <footer>

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { AlertService } from '../alert/alert.service.ts';
 import { escapeHtml } from '../html.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';

@@ -1,10 +1,10 @@
 import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { IconDirective } from '../icon.directive.ts';
 
 /** A dialog's title with the close button, which Escape presses too. */
 @Component({
   selector: 'header[dialogTitle]',
-  imports: [IonIcon],
+  imports: [IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <h2 class="grow">{{ dialogTitle }}</h2>
@@ -16,7 +16,7 @@ import { IonIcon } from '@ionic/angular';
       data-escape
       (click)="dismiss.emit()"
     >
-      <ion-icon name="close-outline" aria-hidden="true" />
+      <app-icon name="close-outline" aria-hidden="true" />
     </button>
   `,
 })

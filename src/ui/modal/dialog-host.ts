@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Injectable, type Type } from '@angular/core';
-import { ModalController, PopoverController } from '@ionic/angular';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import { ShortcutService } from '../shortcuts/shortcut.service.ts';
 import { focus, focusStart, nameDialog } from './dialog-focus.ts';
 import type { DialogClass } from './dialog.ts';

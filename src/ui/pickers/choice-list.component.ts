@@ -11,10 +11,10 @@ import {
   type SimpleChanges,
   ViewChild,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
 import { TextPipe } from '../../core/texts/text.ts';
+import { IconDirective } from '../icon.directive.ts';
 
 /** Rows drawn beyond each edge, so that a fast scroll shows no gap. */
 const SPARE_ROWS = 6;
@@ -34,7 +34,7 @@ let lastId = 0;
  */
 @Component({
   selector: 'choice-list',
-  imports: [IonIcon, TextPipe],
+  imports: [IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[style.--row.px]': 'rowHeight', '[style.--rows]': 'rows.length' },
   templateUrl: './choice-list.component.html',

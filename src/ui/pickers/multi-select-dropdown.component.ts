@@ -1,14 +1,14 @@
 import { ChangeDetectionStrategy, Component, inject, Input, type OnChanges, output } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
+import { IconDirective } from '../icon.directive.ts';
 import { ModalService } from '../modal/modal.service.ts';
 
 /** A form field for several entries of a list: chips for the ticked ones, a dropdown to tick them in. */
 @Component({
   selector: 'zq-multi-select-dropdown',
-  imports: [IonIcon],
+  imports: [IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[class.has-error]': 'mandatory && !ticked.length' },
   template: `
@@ -28,7 +28,7 @@ import { ModalService } from '../modal/modal.service.ts';
       } @else {
         <span class="cut grow">{{ placeholder }}</span>
       }
-      <ion-icon name="chevron-down-outline" aria-hidden="true" />
+      <app-icon name="chevron-down-outline" aria-hidden="true" />
     </button>
     <div class="chips">
       @for (row of ticked; track row.id) {
@@ -40,7 +40,7 @@ import { ModalService } from '../modal/modal.service.ts';
             [attr.aria-label]="'Remove ' + row.value"
             (click)="removeItem(row); box.focus()"
           >
-            <ion-icon name="close-outline" aria-hidden="true" />
+            <app-icon name="close-outline" aria-hidden="true" />
           </button>
         </span>
       }

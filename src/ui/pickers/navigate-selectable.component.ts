@@ -1,7 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { TextPipe } from '../../core/texts/text.ts';
+import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
 import { TapGuard } from '../modal/tap-guard.ts';
@@ -15,7 +16,7 @@ interface SelectableLevel extends PathStep {
 /** Picks along a path through nested lists (floor, table, order) and answers with the whole path. */
 @Component({
   selector: 'zq-navigate-selectable',
-  imports: [ChoiceListComponent, DialogHeaderComponent, IonButton, IonIcon, TextPipe],
+  imports: [ChoiceListComponent, DialogHeaderComponent, IonButton, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog picker' },
   template: `
@@ -23,7 +24,7 @@ interface SelectableLevel extends PathStep {
     <nav class="chips trail">
       @for (level of path; track $index) {
         @if (!$first) {
-          <ion-icon name="chevron-forward-outline" aria-hidden="true" />
+          <app-icon name="chevron-forward-outline" aria-hidden="true" />
         }
         <button
           class="chip"

@@ -121,6 +121,7 @@ describe('the multi-select field', () => {
     await expect.poll(() => textsOf('.chip')).toEqual(['Area 7', 'Area 8']);
     expect(emitted).toEqual([]);
     await userEvent.keyboard('{Escape}');
+    await expect.poll(() => emitted).toHaveLength(1);
     await button('Remove Area 7').click();
     expect(emitted).toEqual([['7', '8'], ['8']]);
     expect(document.querySelector('ion-popover')).toBeNull();

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';

@@ -10,7 +10,7 @@ import {
   output,
   ViewChild,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { IconDirective } from '../icon.directive.ts';
 
 export interface TabRecord {
   id: string | number;
@@ -25,7 +25,7 @@ export interface TabRecord {
 /** A row of chips that scrolls sideways. With the class `upper` it is names on a line. */
 @Component({
   selector: 'horizontal-tabs',
-  imports: [IonIcon],
+  imports: [IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <div id="category">
@@ -38,7 +38,7 @@ export interface TabRecord {
           title="Previous"
           (click)="turn(-1)"
         >
-          <ion-icon name="chevron-back-outline" aria-hidden="true" />
+          <app-icon name="chevron-back-outline" aria-hidden="true" />
         </button>
       }
       <div #row class="chips grow" [id]="listingFor">
@@ -63,7 +63,7 @@ export interface TabRecord {
       </div>
       @if (overflows) {
         <button id="next" class="icon-btn" tabindex="-1" aria-label="Next" title="Next" (click)="turn(1)">
-          <ion-icon name="chevron-forward-outline" aria-hidden="true" />
+          <app-icon name="chevron-forward-outline" aria-hidden="true" />
         </button>
       }
     </div>

@@ -8,7 +8,6 @@ import {
   type OnInit,
   Output,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
@@ -18,6 +17,7 @@ import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { PrintService, SettlementDialog } from '../../../order/ports.ts';
 import { AppPlatform } from '../../../platform/app-platform.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../../ui/icon.directive.ts';
 import { ShortcutService } from '../../../ui/shortcuts/shortcut.service.ts';
 import { LoyaltyService } from '../order-screen.ports.ts';
 import type { OrderAction, OrderActionEvent } from '../order-screen.types.ts';
@@ -30,7 +30,7 @@ const SHORTCUT_DELAY_MS = 700;
 /** The buttons for the order as a whole. It asks what comes before a save; the page saves. */
 @Component({
   selector: 'order-action-buttons',
-  imports: [IonIcon, TextPipe],
+  imports: [IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'actions' },
   templateUrl: './order-action-buttons.component.html',

@@ -10,7 +10,7 @@ import {
   output,
   ViewChild,
 } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
@@ -20,6 +20,8 @@ import type { ProductTile } from '../../../order/items/item-records.ts';
 import { ItemService } from '../../../order/items/item.service.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { ItemLookupService } from '../../../services/item-lookup/item-lookup.service.ts';
+import { FirstPaint } from '../../../shell/first-paint.ts';
+import { IconDirective } from '../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { Layers } from '../../../ui/modal/layers.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
@@ -59,7 +61,7 @@ const FEW_SUB_GROUPS = 6;
   imports: [
     HorizontalTabsComponent,
     IonButton,
-    IonIcon,
+    IconDirective,
     ItemTilesComponent,
     OrderActionButtonsComponent,
     TextPipe,
@@ -82,6 +84,7 @@ export class OrderAreaComponent implements OnInit {
   private readonly orderOp = inject(OrderService);
   private readonly eventListener = inject(EventBus);
   private readonly itemlookupservice = inject(ItemLookupService);
+  private readonly firstPaint = inject(FirstPaint);
   private readonly takeAwayRefresh = inject(TakeAwayRefresh);
   private readonly lostMenu = inject(LostMenu);
   private readonly modalCtrl = inject(ModalService);
@@ -102,7 +105,7 @@ export class OrderAreaComponent implements OnInit {
   private loading?: Promise<void>;
 
   ngOnInit(): void {
-    void unlessDismissed(this.itemlookupservice.IsFreezeitemAvailable());
+    void unlessDismissed(this.firstPaint.passed().then(() => this.itemlookupservice.IsFreezeitemAvailable()));
     this.listen();
     this.loading = this.start();
   }

@@ -5,6 +5,7 @@ import { findOrderTotal } from '../../../order/engine/find-order-total.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderListService } from '../../../services/order-list/order-list.service.ts';
+import { FirstPaint } from '../../../shell/first-paint.ts';
 import { ScreenLog } from '../screen-log.service.ts';
 import { hasChanged, isNew, MOST_LISTED } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
@@ -16,6 +17,7 @@ export class RunningStrip {
   private readonly eventListener = inject(EventBus);
   private readonly orderListService = inject(OrderListService);
   private readonly orderOp = inject(OrderService);
+  private readonly firstPaint = inject(FirstPaint);
   private readonly log = inject(ScreenLog);
   private readonly orders = inject(OpenOrders);
   private readonly destroyRef = inject(DestroyRef);
@@ -31,7 +33,7 @@ export class RunningStrip {
       this.destroyRef,
     );
     this.redraw();
-    load();
+    void this.firstPaint.passed().then(load);
   }
 
   /** When the list can't be had, the strip keeps the running orders that it knows. */

@@ -11,12 +11,12 @@ import {
   output,
   viewChild,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import { type OrderItemLine, type OrderRecord, ReceiptType } from '../../../order/engine/order-record.ts';
+import { IconDirective } from '../../../ui/icon.directive.ts';
 import type { OrderChoice, OrderDetailEvent } from '../order-screen.types.ts';
 import { LineSelection } from './bulk/line-selection.ts';
 import { OrderActionComponent } from './bulk/order-action.component.ts';
@@ -37,7 +37,7 @@ import type { CardHeaderEvent, LineActionEvent } from './order-side.types.ts';
   selector: 'order-detail',
   templateUrl: './order-detail.component.html',
   imports: [
-    IonIcon,
+    IconDirective,
     TextPipe,
     OrderDetailHeaderComponent,
     ReceiptType0Component,

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, Input, output } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
+import { IconDirective } from '../../../ui/icon.directive.ts';
 import {
   ItemFillColorComponent,
   ItemFooterColorComponent,
@@ -14,7 +14,7 @@ import type { TileDisplay, TileRecord } from './tiles.rules.ts';
 @Component({
   selector: 'item-tiles',
   imports: [
-    IonIcon,
+    IconDirective,
     ItemFillColorComponent,
     ItemFooterColorComponent,
     ItemImageComponent,
@@ -53,7 +53,7 @@ import type { TileDisplay, TileRecord } from './tiles.rules.ts';
       }
       @default {
         <div class="note">
-          <ion-icon name="options-outline" aria-hidden="true" />
+          <app-icon name="options-outline" aria-hidden="true" />
           <p>{{ 'order.lbl_no_layout' | text }}</p>
         </div>
       }

@@ -1,12 +1,12 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { CurrencyDecimalPipe } from '../../../core/pipes/decimal.pipes.ts';
+import { IconDirective } from '../../../ui/icon.directive.ts';
 import type { TileRecord } from './tiles.rules.ts';
 import { type TileLook, Tiles } from './tiles.ts';
 
 @Component({
   selector: 'item-footer-color',
-  imports: [CurrencyDecimalPipe, IonIcon],
+  imports: [CurrencyDecimalPipe, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './tiles.html',
 })
@@ -16,7 +16,7 @@ export class ItemFooterColorComponent<Item extends TileRecord> extends Tiles<Ite
 
 @Component({
   selector: 'item-fill-color',
-  imports: [CurrencyDecimalPipe, IonIcon],
+  imports: [CurrencyDecimalPipe, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './tiles.html',
 })
@@ -26,7 +26,7 @@ export class ItemFillColorComponent<Item extends TileRecord> extends Tiles<Item>
 
 @Component({
   selector: 'item-image',
-  imports: [CurrencyDecimalPipe, IonIcon],
+  imports: [CurrencyDecimalPipe, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './tiles.html',
 })
@@ -36,7 +36,7 @@ export class ItemImageComponent<Item extends TileRecord> extends Tiles<Item> {
 
 @Component({
   selector: 'item-list-view',
-  imports: [CurrencyDecimalPipe, IonIcon],
+  imports: [CurrencyDecimalPipe, IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './tiles.html',
 })

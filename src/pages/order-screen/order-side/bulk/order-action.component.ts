@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../../../core/common.ts';
 import { DateTimeUtil } from '../../../../core/dates/date-time-util.ts';
 import { Privilege } from '../../../../core/privileges.ts';
@@ -9,6 +8,7 @@ import { OrderItemModel } from '../../../../order/engine/order-item-model.ts';
 import { type Bit, type OrderItemLine, ReceiptType } from '../../../../order/engine/order-record.ts';
 import { storedMaster } from '../../../../order/stored-master.ts';
 import { AlertService } from '../../../../ui/alert/alert.service.ts';
+import { IconDirective } from '../../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../../ui/modal/modal.service.ts';
 import { hasSeats } from '../lines/line-groups.rules.ts';
@@ -19,7 +19,7 @@ import { LineSelection } from './line-selection.ts';
 @Component({
   selector: 'order-action',
   templateUrl: './order-action.component.html',
-  imports: [IonIcon, TextPipe],
+  imports: [IconDirective, TextPipe],
   host: { class: 'actions' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })

@@ -1,10 +1,11 @@
 import { ChangeDetectionStrategy, Component, type DoCheck, inject, Input, output } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../../../core/texts/text.ts';
 import type { OrderRecord, OrderTotals } from '../../../../order/engine/order-record.ts';
 import { OrderService } from '../../../../order/order.service.ts';
+import { IconDirective } from '../../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../../ui/modal/dialog.ts';
 import type { OrderDetailEvent } from '../../order-screen.types.ts';
 import { CardDialogs, type DetailKind } from '../card-dialogs.ts';
@@ -16,7 +17,7 @@ import { QuickPayService } from './quick-pay.service.ts';
 @Component({
   selector: 'order-detail-footer',
   templateUrl: './order-detail-footer.component.html',
-  imports: [IonButton, IonIcon, CurrencyDecimalPipe, TextPipe],
+  imports: [IonButton, IconDirective, CurrencyDecimalPipe, TextPipe],
   host: { class: 'totals' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })

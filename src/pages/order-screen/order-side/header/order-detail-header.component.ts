@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, type DoCheck, inject, Input, output } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../../../core/common.ts';
 import { DatabaseService } from '../../../../core/database/database.service.ts';
 import { EventBus } from '../../../../core/event-bus.ts';
@@ -14,6 +13,7 @@ import { OrderService } from '../../../../order/order.service.ts';
 import { OrderListService } from '../../../../services/order-list/order-list.service.ts';
 import { AlertService } from '../../../../ui/alert/alert.service.ts';
 import { ClickOutsideDirective } from '../../../../ui/directives/click-outside.directive.ts';
+import { IconDirective } from '../../../../ui/icon.directive.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
 import { MOST_LISTED, UNNUMBERED } from '../../open-orders/open-orders.rules.ts';
 import type { OrderChoice } from '../../order-screen.types.ts';
@@ -31,7 +31,7 @@ const TYPES_WITH_LIST: readonly OrderTypeName[] = ['DINEIN', 'ROOMSERVICE', 'TAK
 @Component({
   selector: 'order-detail-header',
   templateUrl: './order-detail-header.component.html',
-  imports: [IonIcon, ClickOutsideDirective, RunningOrderListComponent, CurrencyDecimalPipe, TextPipe],
+  imports: [IconDirective, ClickOutsideDirective, RunningOrderListComponent, CurrencyDecimalPipe, TextPipe],
   host: { class: 'order-head', '(keydown.escape)': 'runningOrders = undefined' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })

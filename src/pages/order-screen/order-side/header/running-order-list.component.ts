@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../../../core/texts/text.ts';
+import { IconDirective } from '../../../../ui/icon.directive.ts';
 import type { OrderChoice } from '../../order-screen.types.ts';
 import type { RunningOrderEntry } from './running-orders.rules.ts';
 
@@ -10,7 +10,7 @@ import type { RunningOrderEntry } from './running-orders.rules.ts';
 @Component({
   selector: 'running-order-list',
   templateUrl: './running-order-list.component.html',
-  imports: [IonIcon, CurrencyDecimalPipe, TextPipe],
+  imports: [IconDirective, CurrencyDecimalPipe, TextPipe],
   host: { class: 'running-orders', role: 'menu' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, Input, output } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
 import { Common } from '../../../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../../../core/pipes/decimal.pipes.ts';
 import { Privilege } from '../../../../core/privileges.ts';
@@ -8,6 +7,7 @@ import { text } from '../../../../core/texts/text.ts';
 import { divisorOf } from '../../../../order/engine/line-facts.ts';
 import type { ModifierLine, OrderItemLine } from '../../../../order/engine/order-record.ts';
 import { MAX_QUANTITY } from '../../../../order/items/line.rules.ts';
+import { IconDirective } from '../../../../ui/icon.directive.ts';
 import { LineSelection } from '../bulk/line-selection.ts';
 import type { CardHost, LineActionEvent } from '../order-side.types.ts';
 import { lineFigures, modifierFigures, modifierNameOf, nameOf, stateOf } from './line-figures.rules.ts';
@@ -16,7 +16,7 @@ import { lineFigures, modifierFigures, modifierNameOf, nameOf, stateOf } from '.
 @Component({
   selector: 'item-list',
   templateUrl: './item-list.component.html',
-  imports: [IonIcon, CurrencyDecimalPipe],
+  imports: [IconDirective, CurrencyDecimalPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class ItemListComponent {
