@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { lines } from '../e2e/order-steps.ts';
-import { field } from '../e2e/steps.ts';
+import { field, keptOffline } from '../e2e/steps.ts';
 
 /** Enough generated products for `enterLines`. */
 export const SMALL_MENU = ['--products', '200'];
@@ -23,7 +23,7 @@ export async function enterLines(page: Page, count: number): Promise<void> {
 
 /** Cuts the network, and waits until the header says so. */
 export async function goOffline(page: Page): Promise<void> {
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+  await keptOffline(page);
   await page.context().setOffline(true);
   await page.locator('header .sync', { hasText: 'Offline' }).waitFor();
 }

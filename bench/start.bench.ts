@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { BackOffice } from '../e2e/back-office.ts';
 import { lines, openOrderScreen } from '../e2e/order-steps.ts';
+import { keptOffline } from '../e2e/steps.ts';
 import { emptyFrame } from './builds.ts';
 import { median } from './figures.ts';
 import { paintedAt, TILE, watchFor } from './first-paint.ts';
@@ -10,9 +11,6 @@ import { inputOf, LARGE_MENU, middleOf, pause, type Point, Terminal } from './te
 const ROUNDS = 5;
 /** For the browser's own start to be over. */
 const SETTLE_MS = 400;
-
-const cached = (page: Page) =>
-  page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
 
 /** In a browser that has just been started, from the navigation until `selector` is painted. */
 async function start(
@@ -50,9 +48,9 @@ export default function offlineStart(): Promise<Row[]> {
     await frameServer.start();
     await openOrderScreen(terminal.page);
     const tile = await middleOf(terminal.page.locator(TILE).first());
-    await cached(terminal.page);
+    await keptOffline(terminal.page);
     await terminal.page.goto(frameServer.url);
-    await cached(terminal.page);
+    await keptOffline(terminal.page);
     await Promise.all([terminal.office.stop(), frameServer.stop()]);
 
     const rows: Row[] = [];

@@ -19,8 +19,8 @@ const BARE_PAGE = `<meta name="viewport" content="width=device-width">
 
 async function fillOrder(page: Page): Promise<void> {
   await enterLines(page, LINES);
-  await menuSide(page).getByRole('searchbox').fill('No. ');
-  await menuSide(page).getByRole('searchbox').blur();
+  // A generated group: a full page of plain items, each of which gets its tick with its line.
+  await menuSide(page).getByRole('button', { name: 'Starters 1', exact: true }).click();
 }
 
 async function removeAddedLines(page: Page): Promise<void> {

@@ -2,7 +2,16 @@ import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { answer, type Folio, foliosWith, menuSide, NO_HISTORY, press, save, tapItem } from './order-steps.ts';
-import { button, DEMO_PASSWORD, dismissAlert, expectFirstPage, field, signIn, stored } from './steps.ts';
+import {
+  button,
+  DEMO_PASSWORD,
+  dismissAlert,
+  expectFirstPage,
+  field,
+  keptOffline,
+  signIn,
+  stored,
+} from './steps.ts';
 
 const SYNC_PERIOD = '04:01';
 const PING_PERIOD = 31_000;
@@ -94,7 +103,7 @@ test('a deactivated device is locked, also after a restart without network, unti
   office,
 }) => {
   await signInAndSettle(page, 'waiter');
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+  await keptOffline(page);
   await office.demo('play', { as: 'device', do: 'block' });
   await page.clock.fastForward(SYNC_PERIOD);
   await expect(lockScreen(page)).toBeVisible();
@@ -135,7 +144,7 @@ test('a restart without network keeps the session and the unsent orders', async 
 }) => {
   await office.demo('table/folio', undefined, 'DELETE');
   await signInAndSettle(page, 'waiter');
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+  await keptOffline(page);
   await context.setOffline(true);
   await expect(syncStatus(page)).toHaveAccessibleName(/offline/i);
   await takeOrder(page, 'Garlic bread');

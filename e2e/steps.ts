@@ -86,3 +86,11 @@ export async function dismissAlert(page: Page, message: string): Promise<void> {
 export function stored<T = unknown>(page: Page, key: string): Promise<T> {
   return page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? 'null') as T, key);
 }
+
+/** The browser stores and compiles a whole build, which takes a busy machine a while. */
+export const INSTALL = { timeout: 25_000 };
+
+/** Waits until the application can start without a network. */
+export async function keptOffline(page: Page): Promise<void> {
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated', null, INSTALL);
+}

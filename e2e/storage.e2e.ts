@@ -12,14 +12,14 @@ import {
   save,
   tapItem,
 } from './order-steps.ts';
-import { dismissAlert, signIn } from './steps.ts';
+import { dismissAlert, keptOffline, signIn } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 
 test.beforeEach(async ({ page, office }) => {
   await office.demo('table/folio', undefined, 'DELETE');
   await openOrderScreen(page, 'waiter');
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+  await keptOffline(page);
 });
 
 const status = (page: Page) => page.getByRole('button', { name: /^Status/ });

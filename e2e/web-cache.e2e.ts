@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { stampCacheWorker } from '../scripts/cache-worker.js';
 import { expect, test as base } from './fixtures.ts';
+import { INSTALL, keptOffline } from './steps.ts';
 
 /** The back office serves a copy of the application, which a story may replace with a new build. */
 const test = base.extend<{ site: string }>({
@@ -16,12 +17,9 @@ const test = base.extend<{ site: string }>({
   officeOptions: ({ site }, use) => use(['--app', site]),
 });
 
-/** The browser stores and compiles a whole build, which takes a busy machine a while. */
-const INSTALL = { timeout: 25_000 };
-
 async function firstVisit(page: Page): Promise<void> {
   await page.goto('/');
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated', null, INSTALL);
+  await keptOffline(page);
 }
 
 const reachable = (page: Page, file: string) =>

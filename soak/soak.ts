@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { BackOffice } from '../e2e/back-office.ts';
 import type { Folio } from '../e2e/order-steps.ts';
-import { signIn } from '../e2e/steps.ts';
+import { keptOffline, signIn } from '../e2e/steps.ts';
 import { Dice } from './dice.ts';
 import { Ledger } from './ledger.ts';
 import { Terminal } from './terminal.ts';
@@ -68,7 +68,7 @@ export class Soak implements Evening {
   /** The first kill comes right after the login. Without its cache no browser could start offline. */
   private async logIn({ page }: Terminal): Promise<void> {
     await page.goto('/');
-    await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+    await keptOffline(page);
     await signIn(page, 'manager', { outlet: 'Kitchen' });
   }
 

@@ -2,7 +2,6 @@ import {
   type AfterViewInit,
   ChangeDetectionStrategy,
   Component,
-  DestroyRef,
   inject,
   ViewChild,
   ViewContainerRef,
@@ -10,9 +9,8 @@ import {
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonNav } from '@ionic/angular/ion-nav';
 import { AppEnvironment, EnvironmentType } from '../core/app-environment.ts';
-import { EventBus } from '../core/event-bus.ts';
 import { AppPlatform } from '../platform/app-platform.ts';
-import { FirstPaint } from './first-paint.ts';
+import { SideMenuPlace } from './menu/side-menu-place.ts';
 import { NavigatorService } from './navigator.service.ts';
 import { StartUpService } from './session/start-up.service.ts';
 
@@ -38,25 +36,16 @@ export class AppComponent implements AfterViewInit {
   @ViewChild('stack') private stack!: IonNav;
   @ViewChild('menuPlace', { read: ViewContainerRef }) private menuPlace!: ViewContainerRef;
   private readonly nav = inject(NavigatorService);
-  private readonly firstPaint = inject(FirstPaint);
+  private readonly sideMenuPlace = inject(SideMenuPlace);
   private readonly startUpService = inject(StartUpService);
 
   protected readonly envEnvironment =
     AppEnvironment.ENV === EnvironmentType.PRODUCTION ? '' : AppEnvironment.ENV;
   protected readonly envPlatform = AppPlatform.PLATFORM;
 
-  constructor() {
-    inject(EventBus).subscribe('user:loggedin', () => this.addSideMenu(), inject(DestroyRef));
-  }
-
   ngAfterViewInit(): void {
     this.nav.attach(this.stack);
+    this.sideMenuPlace.attach(this.menuPlace);
     void this.startUpService.initializeApp();
-  }
-
-  private async addSideMenu(): Promise<void> {
-    await this.firstPaint.passed();
-    const { SideMenuComponent } = await import('./menu/side-menu.component.ts');
-    if (!this.menuPlace.length) this.menuPlace.createComponent(SideMenuComponent);
   }
 }

@@ -49,7 +49,6 @@ export class ProductAvailability {
       const mayChange =
         isOn(product.isfreeze) || isOn(product.isitemgroup) || listed.has(String(product.productunkid));
       if (mayChange) this.refresh(product);
-      else product.isfreeze = 0;
     }
   }
 

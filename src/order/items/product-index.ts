@@ -1,10 +1,10 @@
 import { isEmpty } from '../../core/records/values.ts';
 import type { ProductTile } from './item-records.ts';
 
-/** Joins the searched fields; nobody can type it, so no match spans two of them. */
+/** Ends each searched field; nobody can type it, so no match spans two of them. */
 const FIELD_BREAK = '\0';
 
-const UNMARKED = { type: 'PRODUCT', ordered: false, orderAllQty: false } as const;
+const UNMARKED = { type: 'PRODUCT', ordered: false, orderAllQty: false, isfreeze: 0 } as const;
 
 /** The list is built for every order screen that opens; copying a large menu each time would be felt. */
 const copies = new WeakMap<ProductTile, { entry: ProductTile; searchText: string }>();
@@ -15,7 +15,9 @@ function searchCopyOf(product: ProductTile) {
     copy = {
       // The build turns a spread into a loop of its own, which takes several times as long.
       entry: Object.assign({}, product, UNMARKED),
-      searchText: [product.product_name, product.alternate_name, product.SKU].join(FIELD_BREAK).toLowerCase(),
+      searchText: [product.product_name, product.alternate_name, product.SKU, '']
+        .join(FIELD_BREAK)
+        .toLowerCase(),
     };
     copies.set(product, copy);
   }
@@ -26,7 +28,9 @@ function searchCopyOf(product: ProductTile) {
 export class ProductIndex {
   readonly entries: ProductTile[] = [];
   private readonly entryIds = new Set<string>();
-  private readonly searchTexts: string[] = [];
+  /** One text for all entries, which is searched much faster than thousands; and where each one's part ends. */
+  private searchText = '';
+  private readonly ends: number[] = [];
   private readonly bySku = new Map<string, ProductTile>();
 
   add(product: ProductTile): void {
@@ -37,7 +41,7 @@ export class ProductIndex {
     entry.menu_stock = product.menu_stock;
     this.entryIds.add(id);
     this.entries.push(entry);
-    this.searchTexts.push(searchText);
+    this.ends.push((this.searchText += searchText).length);
     if (isEmpty(entry.SKU)) return;
     const sku = String(entry.SKU).toLowerCase();
     if (!this.bySku.has(sku)) this.bySku.set(sku, entry);
@@ -46,7 +50,15 @@ export class ProductIndex {
   /** The entries whose name, alternate name or SKU contains the text, in menu order, ignoring case. */
   search(text: string): ProductTile[] {
     const wanted = text.toLowerCase();
-    return this.entries.filter((_, index) => this.searchTexts[index].includes(wanted));
+    const { entries, ends, searchText } = this;
+    const found: ProductTile[] = [];
+    let match = searchText.indexOf(wanted);
+    for (let index = 0; match >= 0 && index < entries.length; index++) {
+      if (ends[index] <= match) continue;
+      found.push(entries[index]);
+      match = searchText.indexOf(wanted, ends[index]);
+    }
+    return found;
   }
 
   findBySku(code: string): ProductTile | undefined {

@@ -8,6 +8,7 @@ import {
   Input,
   NgZone,
   type OnChanges,
+  type OnInit,
   output,
   type Type,
 } from '@angular/core';
@@ -27,6 +28,7 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { applyBrand } from '../brand.ts';
+import { SideMenuPlace } from '../menu/side-menu-place.ts';
 import { hasPage } from '../pages.ts';
 import { ReleaseNotesComponent } from '../popovers/release-notes.component.ts';
 import { SyncStatusComponent } from '../popovers/sync-status.component.ts';
@@ -77,10 +79,11 @@ declare module '../../core/event-bus.ts' {
   host: { class: 'headbar', role: 'banner', '[class.offline]': 'isDevice && !sync.connected' },
   templateUrl: './header.component.html',
 })
-export class HeaderComponent implements OnChanges, AfterViewChecked {
+export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   private readonly menuCtrl = inject(MenuController);
+  private readonly sideMenuPlace = inject(SideMenuPlace);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
@@ -136,6 +139,11 @@ export class HeaderComponent implements OnChanges, AfterViewChecked {
     events.subscribe('user:loggedin', () => (this.setup = readHeaderSetup()), life);
   }
 
+  ngOnInit(): void {
+    // Ahead of the button, for the swipe.
+    if (this.headerfor !== 'ORDERSCREEN') void this.sideMenuPlace.fill();
+  }
+
   ngOnChanges(): void {
     const register =
       this.hideButton === 'RECEIVED' ? undefined : INVENTORY_KINDS.find((kind) => kind === this.headerfor);
@@ -149,8 +157,9 @@ export class HeaderComponent implements OnChanges, AfterViewChecked {
     this.zone.runOutsideAngular(() => requestAnimationFrame(() => this.revealActiveOrder()));
   }
 
-  protected toggleMenu(): void {
-    void this.menuCtrl.toggle('appMenu');
+  protected async toggleMenu(): Promise<void> {
+    await this.sideMenuPlace.fill();
+    await this.menuCtrl.toggle('appMenu');
   }
 
   protected onClickRunningOrder(entry: RunningOrderStripEntry): void {

@@ -5,7 +5,7 @@ import { EventBus } from '../../core/event-bus.ts';
 import { AppMenuComponent } from './app-menu.component.ts';
 import { MenuNavigationService } from './menu-navigation.service.ts';
 
-/** The drawer around the menu. The root creates it with the first session; the login pages switch it off. */
+/** The drawer around the menu. It is made when a header first offers it; the login pages switch it off. */
 @Component({
   selector: 'side-menu',
   imports: [AppMenuComponent, IonMenu],

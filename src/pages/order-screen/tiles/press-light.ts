@@ -6,6 +6,7 @@ const LINGER_MS = 130;
 /**
  * Gives the pressed tile the class `pressed`. With `:active` a quick tap would have both panes drawn in
  * the frame that brings its line; here the line comes first, and the light with the frame after it.
+ * So does a new tick: for that one frame the tile has the class `unticked`.
  */
 export function lightPressedTiles(grid: HTMLElement): void {
   let lit: Element | null = null;
@@ -29,13 +30,15 @@ export function lightPressedTiles(grid: HTMLElement): void {
     light(null);
     after(press.pointerType === 'mouse' ? 0 : HOLD_MS, () => light(tile));
   });
-  // A finger also leaves when it lifts, and when the list begins to scroll.
+  // A finger also leaves when it lifts, and when the list begins to scroll; a mouse stays.
   grid.addEventListener('pointerleave', fade);
-  grid.addEventListener('pointerup', fade);
+  grid.addEventListener('pointerup', ({ pointerType }) => pointerType === 'touch' || fade());
   grid.addEventListener('click', (tap) => {
     const tile = tileOf(tap);
+    if (!tile?.querySelector('.ordered')) tile?.classList.add('unticked');
     requestAnimationFrame(() =>
-      after(0, () => {
+      setTimeout(() => {
+        tile?.classList.remove('unticked');
         light(tile);
         fade();
       }),

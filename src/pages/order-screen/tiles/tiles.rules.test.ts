@@ -26,11 +26,11 @@ it.each([
 describe('the drawn part of a long list', () => {
   const viewport = { columns: 5, rowPitch: 100, height: 450 };
   it.each([
-    ['at the top', 1003, 0, { start: 0, end: 35, above: 0, below: 19_400 }],
+    ['at the top', 1003, 0, { start: 0, end: 30, above: 0, below: 19_500 }],
     ['in the middle', 1003, 1050, { start: 40, end: 85, above: 800, below: 18_400 }],
     ['at a last row that is not full', 1003, 19_650, { start: 970, end: 1003, above: 19_400, below: 0 }],
     ['scrolled beyond a list that shrank', 60, 9000, { start: 25, end: 60, above: 500, below: 0 }],
-    ['pulled down over the top', 60, -300, { start: 0, end: 35, above: 0, below: 500 }],
+    ['pulled down over the top', 60, -300, { start: 0, end: 30, above: 0, below: 600 }],
   ])('%s', (_, count, scrollTop, drawn) => {
     expect(tileWindow(count, { ...viewport, scrollTop })).toEqual(drawn);
   });

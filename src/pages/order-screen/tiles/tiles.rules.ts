@@ -29,7 +29,7 @@ export interface TileDisplay {
 
 export const DEFAULT_COLUMNS = 5;
 
-/** Rows drawn beyond each edge, so that a flick shows no gap. */
+/** Rows drawn beyond each edge, so that a flick shows no gap. A list at its top, as at each letter of a search, has one. */
 const SPARE_ROWS = 2;
 
 export function fullName(record: TileRecord, showDefaultName: boolean): string {
@@ -75,7 +75,7 @@ export function tileWindow(count: number, { columns, rowPitch, height, scrollTop
   const rows = Math.ceil(count / columns);
   const top = Math.max(0, Math.min(scrollTop, rows * rowPitch - height));
   const first = Math.max(0, Math.floor(top / rowPitch) - SPARE_ROWS);
-  const last = Math.min(rows, Math.ceil((top + height) / rowPitch) + SPARE_ROWS);
+  const last = Math.min(rows, Math.ceil((top + height) / rowPitch) + (top ? SPARE_ROWS : 1));
   return {
     start: first * columns,
     end: Math.min(count, last * columns),
