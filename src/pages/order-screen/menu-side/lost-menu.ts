@@ -1,10 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
-import { sameId } from '../../../core/records/values.ts';
 import { MenuStore } from '../../../order/items/menu-store.ts';
 import { AuthService } from '../../../services/session/auth.service.ts';
-import { ScreenLog } from '../screen-log.service.ts';
+import { FreshFrontData } from './fresh-front-data.ts';
 
 /** The configuration database can lose the menu in the middle of a session: emptied, evicted, or cut off in a write. */
 @Injectable({ providedIn: 'root' })
@@ -12,8 +11,7 @@ export class LostMenu {
   private readonly storage = inject(StorageService);
   private readonly auth = inject(AuthService);
   private readonly menuStore = inject(MenuStore);
-  private readonly log = inject(ScreenLog);
-  private readonly common = new Common();
+  private readonly freshFrontData = inject(FreshFrontData);
 
   /** Ask after the menu has been loaded. */
   get isLost(): boolean {
@@ -22,12 +20,8 @@ export class LostMenu {
 
   /** True once it is stored again, with the taxes and modifiers that go with it. */
   async fetchAgain(): Promise<boolean> {
-    const mode = this.storage.read('takeAwayMode');
-    if (!mode || !Common.isInternetAccess()) return false;
-    const front = await this.auth
-      .getFrontData(mode.userunkid, mode.sysdefined, mode.outletunkid, mode.terminalunkid, mode.companyunkid)
-      .catch(this.log.error);
-    if (front?.status !== 'success' || !sameId(mode.outletunkid, this.common.getOutletID())) return false;
+    const front = Common.isInternetAccess() && (await this.freshFrontData.fetch());
+    if (!front) return false;
     await this.auth.saveFrontdata(front);
     return true;
   }
