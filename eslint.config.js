@@ -4,26 +4,42 @@ import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import typescript from 'typescript-eslint';
 
-/** From the top down: a floor imports from those after it. `ui` and `core` share one. */
-const floors = [['pages'], ['shell'], ['services'], ['print'], ['order'], ['ui', 'core'], ['platform']];
+/** From the top down: a layer imports from those after it. `ui` and `core` share one. */
+const layers = [['pages'], ['shell'], ['services'], ['print'], ['order'], ['ui', 'core'], ['platform']];
 
 /** @param {string} regex @param {string} message */
 const forbid = (regex, message) => ({
   '@typescript-eslint/no-restricted-imports': ['error', { patterns: [{ regex, message }] }],
 });
 
-/** Refuses an import, also a lazy one, from a floor above the file's own. The order engine is open to all. */
+const ENGINE = /^order\/engine\//;
+/** What plain TypeScript may import from outside its own folder: the records' types and a few plain functions. */
+const PLAIN_CORE =
+  /^core\/(records\/(master-data|\w+-records|values)|dates\/date-forms|availability|enumerations|privileges)\.ts$/;
+/** Of another page's folder: its page or dialog, which lies at the top of it. */
+const PAGE_FRONT = /^pages\/(shared\/|[^/]+\/[^/]+\.(component|page|modal)\.ts$)/;
+
+/** Why `file` may not import `other`, both given from `src/`; nothing if it may. */
+function importFault(file, other) {
+  const [from, to] = [file.split('/'), other.split('/')];
+  if (ENGINE.test(other)) return undefined;
+  if (ENGINE.test(file)) return PLAIN_CORE.test(other) ? undefined : 'The engine imports only plain records.';
+  const [own, target] = [from, to].map(([folder]) => layers.findIndex((names) => names.includes(folder)));
+  if (target >= 0 && target < own) return 'Imports go down, never up.';
+  if (own === 0 && target === 0 && from[1] !== to[1] && !PAGE_FRONT.test(other))
+    return "That is another page's inside. What two pages need lies in pages/shared/ or further down.";
+  return undefined;
+}
+
+/** Holds the layers, for lazy imports too. */
 const importsGoDown = {
   create(context) {
-    const floorOf = (file) => {
-      const [folder, inner] = relative(resolve(import.meta.dirname, 'src'), file).split(sep);
-      return inner === 'engine' ? -1 : floors.findIndex((names) => names.includes(folder));
-    };
-    const own = floorOf(context.filename);
+    const inSource = (file) => relative(resolve(import.meta.dirname, 'src'), file).replaceAll(sep, '/');
     const check = ({ source }) => {
       if (typeof source?.value !== 'string' || !source.value.startsWith('.')) return;
-      const other = floorOf(resolve(dirname(context.filename), source.value));
-      if (other >= 0 && other < own) context.report({ node: source, message: 'Imports go down, never up.' });
+      const other = resolve(dirname(context.filename), source.value);
+      const message = importFault(inSource(context.filename), inSource(other));
+      if (message) context.report({ node: source, message });
     };
     return { 'ImportDeclaration, ImportExpression, ExportNamedDeclaration, ExportAllDeclaration': check };
   },
@@ -74,9 +90,9 @@ export default defineConfig(
   },
   { files: ['src/platform/**'], rules: { '@typescript-eslint/no-restricted-imports': 'off' } },
   {
-    files: ['src/order/engine/**/*.ts'],
+    files: ['src/*/engine/**/*.ts'],
     rules: {
-      ...forbid('^(@angular|@ionic|@capacitor|rxjs)', 'The engine also runs in Node: plain TypeScript only.'),
+      ...forbid('^(@angular|@ionic|@capacitor|rxjs)', 'An engine also runs in Node: plain TypeScript only.'),
       'no-restricted-globals': ['error', 'window', 'document', 'localStorage', 'navigator'],
     },
   },

@@ -6,6 +6,7 @@ export default defineConfig({
   testMatch: '*.e2e.ts',
   outputDir: 'dist/e2e',
   fullyParallel: true,
+  workers: Number(process.env['STORY_WORKERS']) || undefined,
   reporter: 'list',
   // A story that passes only the second time is listed as flaky.
   retries: process.env['CI'] ? 1 : 0,
@@ -13,6 +14,8 @@ export default defineConfig({
   expect: { timeout: 10_000 },
   use: {
     launchOptions: { executablePath: findChromium() },
+    // Storing a whole build takes longer than most stories.
+    serviceWorkers: 'block',
     actionTimeout: 10_000,
     screenshot: 'only-on-failure',
   },

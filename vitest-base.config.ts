@@ -3,8 +3,15 @@ import { startBackOffice } from './scripts/back-office.js';
 
 const offices = new Map<string, ReturnType<typeof startBackOffice>>();
 
-async function backOfficeOfPage({ sessionId }: { sessionId: string }): Promise<string> {
-  const office = offices.get(sessionId) ?? startBackOffice();
+async function backOfficeOfPage({
+  sessionId,
+  page,
+}: {
+  sessionId: string;
+  page?: { url(): string };
+}): Promise<string> {
+  const office =
+    offices.get(sessionId) ?? startBackOffice('--origin', URL.parse(page?.url() ?? '')?.origin ?? '');
   offices.set(sessionId, office);
   return (await office).url;
 }

@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     globals: true,
-    include: ['{back-office,src}/**/*.test.ts'],
+    include: ['{back-office,relay,src}/**/*.test.ts'],
     testTimeout: 20_000,
     hookTimeout: 20_000,
   },

@@ -1,12 +1,14 @@
 import { startBackOffice } from '../scripts/back-office.js';
 
+export const APP_DIR = process.env['APP_DIR'] ?? 'dist/app/browser';
+
 /** A demo back office that also serves the built application. */
 export class BackOffice {
   url = '';
   stop = () => Promise.resolve();
   private readonly options: string[];
 
-  constructor(options: string[] = [], app = process.env['APP_DIR'] ?? 'dist/app/browser') {
+  constructor(options: string[] = [], app = APP_DIR) {
     this.options = ['--app', app, ...options];
   }
 

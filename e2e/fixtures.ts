@@ -1,12 +1,17 @@
-import { test as base, type BrowserContext, expect } from '@playwright/test';
-import { BackOffice } from './back-office.ts';
+import { test as base, type BrowserContext, expect, type Page } from '@playwright/test';
+import { APP_DIR, BackOffice } from './back-office.ts';
 
 interface Fixtures {
   /** "electron" is a terminal that keeps orders offline; "web" is online only. */
   platform: 'electron' | 'web';
   officeOptions: string[];
   office: BackOffice;
+  /** A second browser, signed in as nobody yet. */
+  other: Page;
 }
+
+/** The loader's own report: a story that goes offline loses what was just being fetched ahead. */
+const LOST_SCRIPT = /SystemJS \S+#3\)/;
 
 /** A list that grows by every error that the application doesn't catch. */
 export function watchErrors(context: BrowserContext): string[] {
@@ -15,25 +20,64 @@ export function watchErrors(context: BrowserContext): string[] {
   // What the application's own handler takes never reaches the window; it writes a warning, then the error.
   let handled = false;
   context.on('console', (message) => {
-    if (handled) errors.push(message.text());
+    if (handled && !LOST_SCRIPT.test(message.text())) errors.push(message.text());
     handled = message.text() === '--- Error handler ---';
   });
   return errors;
 }
 
-/** Every story has a new browser profile and a back office of its own, and fails on an uncaught error. */
-export const test = base.extend<Fixtures>({
+/** Where the cache worker is blocked, its part is played from the moment when the network first goes. */
+function keepScriptsOffline(context: BrowserContext): void {
+  const setOffline = context.setOffline.bind(context);
+  let routed: Promise<unknown> | undefined;
+  context.setOffline = async (offline) => {
+    await (routed ??= context.route('**/chunk-*.js', (route) =>
+      route.fulfill({ path: APP_DIR + new URL(route.request().url()).pathname }),
+    ));
+    return setOffline(offline);
+  };
+}
+
+/** A worker's back offices by their options: resetting one is much quicker than starting one. */
+type Offices = Map<string, BackOffice>;
+
+/**
+ * Every story has a new browser profile and a back office with fresh data, and fails on an uncaught error.
+ * One that starts the application without a server needs `test.use({ serviceWorkers: 'allow' })`.
+ */
+export const test = base.extend<Fixtures, { offices: Offices }>({
   platform: ['electron', { option: true }],
   officeOptions: [[], { option: true }],
-  office: async ({ officeOptions }, use) => {
-    const office = new BackOffice(officeOptions);
-    await office.start();
-    await use(office);
-    await office.stop();
+  offices: [
+    // eslint-disable-next-line no-empty-pattern -- Playwright reads a fixture's needs from this pattern.
+    async ({}, use) => {
+      const offices: Offices = new Map();
+      await use(offices);
+      for (const office of offices.values()) await office.stop();
+    },
+    { scope: 'worker' },
+  ],
+  office: async ({ offices, officeOptions }, use) => {
+    const key = officeOptions.join(' ');
+    let office = offices.get(key);
+    // The story before may have left it stopped.
+    if (!(await office?.demo('reset', {}).catch(() => false))) {
+      offices.set(key, (office = new BackOffice(officeOptions)));
+      await office.start();
+    }
+    await use(office!);
+  },
+  other: async ({ browser, office }, use) => {
+    const context = await browser.newContext({ baseURL: office.url });
+    const errors = watchErrors(context);
+    await use(await context.newPage());
+    await context.close();
+    expect(errors).toEqual([]);
   },
   baseURL: ({ office }, use) => use(office.url),
-  context: async ({ context, platform }, use) => {
+  context: async ({ context, platform, serviceWorkers }, use) => {
     const errors = watchErrors(context);
+    if (serviceWorkers === 'block') keepScriptsOffline(context);
     await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
     await use(context);
     expect(errors).toEqual([]);

@@ -1,4 +1,5 @@
 import { expect as quickExpect, type Locator, type Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
 
 export const DEMO_COMPANY = '10001';
 export const DEMO_PASSWORD = 'demo-pass';
@@ -93,4 +94,9 @@ export const INSTALL = { timeout: 25_000 };
 /** Waits until the application can start without a network. */
 export async function keptOffline(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated', null, INSTALL);
+}
+
+/** Before the sign-in: "0" is the order summary, "1" the floor, "2" a take-away order, "3" room service. */
+export async function setFirstPage(office: BackOffice, username: string, op: string): Promise<void> {
+  await office.demo('table/user', { where: { username }, set: { multiMode: { op, st: '0' } } });
 }

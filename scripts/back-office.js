@@ -3,14 +3,19 @@ import { createInterface } from 'node:readline';
 
 /**
  * Starts a demo back office of its own for a test or a benchmark, on a free port unless one is given.
+ * No guest's order rings in the Kitchen, unless `--guest-orders` is given.
  * @param {string[]} options further command-line options
  * @returns {Promise<{ url: string, stop: () => Promise<void> }>}
  */
 export function startBackOffice(...options) {
   const port = options.includes('--port') ? [] : ['--port', '0'];
-  const server = spawn(process.execPath, ['back-office/main.ts', '--quiet', ...port, ...options], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
+  const server = spawn(
+    process.execPath,
+    ['back-office/main.ts', '--quiet', '--no-guest-orders', ...port, ...options],
+    {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    },
+  );
   const kill = () => void server.kill('SIGKILL');
   const ended = new Promise((resolve) => server.once('exit', resolve));
   process.once('exit', kill);

@@ -2,14 +2,18 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 /**
  * The full path of the browser in the CHROME_BIN setting, or else of the first one on PATH;
  * undefined leaves the choice to Playwright, which then takes its own download.
  */
 export function findChromium() {
-  if (process.env['CHROME_BIN']) return process.env['CHROME_BIN'];
+  return process.env['CHROME_BIN'] || findCommand(...BROWSERS);
+}
+
+/** The full path of the first of these commands on PATH. @param {string[]} names */
+export function findCommand(...names) {
   for (const folder of (process.env['PATH'] ?? '').split(delimiter)) {
     for (const name of names) {
       const file = join(folder, name);

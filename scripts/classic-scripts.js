@@ -90,13 +90,18 @@ function scriptTags(start, main, ordering) {
 
 /**
  * The polyfills, and the loader that stands in for `import`. Like that, it runs a module outside Angular's zone.
+ * It forgets the modules that failed before they ran (`e` null, `L` still set), so that a script which the network
+ * has lost is fetched again when it is next wanted.
  * @param {string} polyfills @param {string} mainScript
  */
 function startScript(polyfills, mainScript) {
   const loader = readFileSync(new URL(import.meta.resolve('systemjs/dist/s.min.js')), 'utf8');
   return `(() => { 'use strict'; ${polyfills} })();
 ${loader.replace(/\/\/# sourceMappingURL=.*/, '')}
-System.import = ((load) => (...request) => Zone.root.run(load, System, request))(System.import);
+System.import = ((load, modules) => (...request) => {
+  for (const id in modules) if (modules[id].e === null && modules[id].L) delete modules[id];
+  return Zone.root.run(load, System, request);
+})(System.import, System[Object.getOwnPropertySymbols(System)[0]]);
 System.import('./${mainScript}');
 `;
 }

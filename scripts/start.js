@@ -1,8 +1,9 @@
 // The demo back office, and the application's development server, which passes requests on to it.
-// Options go to the back office: `npm start -- --keep --products 10000`.
+// Options go to the back office: `npm start -- --keep --products 10000 --printer Kitchen=192.168.1.50`.
 import { spawn } from 'node:child_process';
 
-const office = spawn(process.execPath, ['back-office/main.ts', '--quiet', ...process.argv.slice(2)], {
+const options = ['--quiet', '--dev-server', 'http://localhost:4200', ...process.argv.slice(2)];
+const office = spawn(process.execPath, ['back-office/main.ts', ...options], {
   stdio: 'inherit',
 });
 const application = spawn(process.execPath, ['node_modules/@angular/cli/bin/ng.js', 'serve'], {

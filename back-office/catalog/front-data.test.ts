@@ -81,7 +81,7 @@ it('starts one shift, with its opening balance in the base currency, for those w
   const { userunkid } = await terminal.login('cashier');
   const { startdbtime } = await start();
   expect(await start()).toMatchObject({ status: 'error' });
-  expect(await terminal.demo(`table/shift?userunkid=${String(userunkid)}`)).toMatchObject([
+  expect(await terminal.demo(`table/shift?userunkid=${String(userunkid)}&closed_time=`)).toMatchObject([
     { movements: [{ baseamount: 25 }] },
   ]);
   const { data } = await terminal.post<{ data: LoginResult }>('authentication/getprivilege');

@@ -8,6 +8,7 @@ import { logins } from '../core/login.ts';
 import { refuse, type Call } from '../core/paths.ts';
 import { terminals } from '../devices/tables.ts';
 import { floors, waiters } from '../floor/tables.ts';
+import { templatesNamedBy } from '../printers/tables.ts';
 import { frozenOf, stockOf } from './look-ups.ts';
 import { menuConfig, modifierGroupRecords, productModifiers, rateMatrix } from './menu.ts';
 import * as catalog from './tables.ts';
@@ -43,8 +44,6 @@ function companyLists() {
     cityleger: accounts.all({ kind: 'CITYLEDGER' }),
     no_charge_accounts: accounts.all({ kind: 'NOCHARGE' }),
     logrocket: company().logrocket,
-    printingtemplates: {},
-    pdfprintingtemplates: {},
   };
 }
 
@@ -54,7 +53,10 @@ export function frontData(call: Call): Required<Omit<FrontData, 'status' | 'mess
   const { outletunkid } = outlet;
   if (!worksAt(user, outlet) || isOn(outlet.isdisabled)) refuse("You don't work at this outlet.");
   const terminal = terminals.get(call.text('terminalunkid')) ?? refuse('This terminal is not known.');
-  if (login) logins.save({ ...login, outlet: outletunkid, terminal: terminal.terminalunkid, left: false });
+  if (login) {
+    const movedAt = login.outlet && login.outlet !== outletunkid ? Date.now() : login.movedAt;
+    logins.save({ ...login, outlet: outletunkid, terminal: terminal.terminalunkid, movedAt });
+  }
 
   const stockitem = isOn(outlet.menuiteminventoryisactive) ? stockOf(outletunkid) : [];
   return {
@@ -67,6 +69,10 @@ export function frontData(call: Call): Required<Omit<FrontData, 'status' | 'mess
     notificationDetails: catalog.messageTemplates.all({ outletunkid }),
     terminalMapping: terminal.devicelist.flatMap(({ devicetype, ...device }) =>
       typeof devicetype === 'string' ? [{ devicetype, ...device }] : [],
+    ),
+    printingtemplates: templatesNamedBy(terminal.devicelist),
+    pdfprintingtemplates: templatesNamedBy(
+      terminals.get(outlet.cloudserver_terminalunkid ?? '')?.devicelist ?? [],
     ),
     MenuItemLayout: outlet.MenuItemLayout,
     checkContactLessActive: Number(isOn(outlet.outletconfiglist.other?.activateguestorderingmode)),

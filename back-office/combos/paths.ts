@@ -1,8 +1,9 @@
 import { ORDER_TYPE_NAMES } from '../../src/order/engine/order-record.ts';
 import { accounts } from '../accounts/tables.ts';
 import * as catalog from '../catalog/tables.ts';
-import { users } from '../company/tables.ts';
+import { audit, users } from '../company/tables.ts';
 import { paths, type Call } from '../core/paths.ts';
+import { drivers } from '../delivery/tables.ts';
 import { terminals } from '../devices/tables.ts';
 import { floors } from '../floor/tables.ts';
 import { shifts } from '../shifts/tables.ts';
@@ -47,11 +48,12 @@ function menuItems(call: Call): Choice[] {
   return choices(products, 'productunkid', 'product_name');
 }
 
-/** Those of the city ledger, unless the arguments say which kinds. */
+/** Those of the city ledger, unless the arguments say which kinds; "0" for both means both. */
 function ledgerAccounts({ args }: Call): Choice[] {
+  const both = args['cityledger'] === '0' && args['supplier'] === '0';
   const wanted = {
-    CITYLEDGER: args['cityledger'] ?? !args['supplier'],
-    SUPPLIER: args['supplier'],
+    CITYLEDGER: both || (args['cityledger'] ?? !args['supplier']),
+    SUPPLIER: both || args['supplier'],
     NOCHARGE: 0,
   };
   const rows = accounts.all().filter((account) => Number(wanted[account.kind]));
@@ -76,20 +78,25 @@ const LISTS: Record<string, (call: Call) => Choice[]> = {
   businesssource: () => choices(catalog.businessSources.all(), 'businesssourceunkid', 'business_name'),
   currency: () => choices(catalog.currencies.all(), 'currencyunkid', 'sign'),
   discount: () => choices(catalog.discounts.all(), 'discountunkid', 'discount_name'),
+  driver: () => choices(drivers.all(), 'driverid', 'drivername'),
   floor: (c) => choices(floors.all({ outletunkid: c.outlet.outletunkid }), 'floorunkid', 'floor_name'),
   inventoryitem: () => choices(items.all(), 'itemmasterunkid', 'name'),
+  master: () => choices(catalog.paymentTypes.all(), 'paymenttype', 'paymenttype'),
   menu_price: () => choices(catalog.ratePlans.all(), 'priceunkid', 'pricename'),
   menuitem: menuItems,
   menuitemcategory: () => catalog.categories.all(),
   menuitemsubcategory: () => catalog.subcategories.all(),
   menusubgroup: (c) => choices(subGroups(c), 'menusubgroupunkid', 'menusubgroup_name'),
+  operation: () => choices(audit.all(), 'operation', 'operation').map((row) => ({ ...row, value: row.name })),
   ordertype: () =>
     Object.entries(ORDER_TYPE_NAMES).map(([id, type]) => ({ id, name: ORDER_TYPE_LABELS[type] })),
+  payment: () => choices(catalog.paymentTypes.all(), 'paymenttypeunkid', 'paymentmethod'),
   paymentmethod: () =>
     catalog.paymentTypes
       .all()
       .map((row) => ({ id: row.paymenttypeunkid, name: row.paymentmethod, type: row.paymenttype })),
   paymenttype: () => choices(catalog.paymentTypes.all(), 'paymenttype', 'paymenttype'),
+  session: () => choices(catalog.seasons.all(), 'seasonunkid', 'season_name'),
   shift: shiftsOfDay,
   tax: () =>
     choices(

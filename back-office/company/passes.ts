@@ -1,9 +1,9 @@
 import { now } from '../core/clock.ts';
-import { digest, hashSecret, newSecret } from '../core/login.ts';
+import { digest, hashSecret, isSignedIn, newSecret } from '../core/login.ts';
 import { refuse } from '../core/refusal.ts';
 import { passes, users, type Pass, type User } from './tables.ts';
 
-type Details = Pick<Pass, 'handOver' | 'snsusername'> & { minutes?: number; secret?: string };
+type Details = Pick<Pass, 'handOver' | 'snsusername' | 'login'> & { minutes?: number; secret?: string };
 
 /** Gives the secret, which can't be read again. */
 export function issuePass(
@@ -18,6 +18,7 @@ export function issuePass(
 
 export function findPass(kind: Pass['kind'], secret: string): Pass | undefined {
   const pass = passes.find({ digest: digest(secret), kind });
+  if (pass?.login && !isSignedIn(pass.login)) return undefined;
   return pass && (pass.until ?? Infinity) > now().getTime() ? pass : undefined;
 }
 

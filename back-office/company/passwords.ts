@@ -64,5 +64,5 @@ export function changePassword(call: Call): object {
   const wrong = 'The old password is not right.';
   if (!secretMatches(call.text('oldpass'), call.user.passwordHash)) refuse(wrong, { msg: wrong });
   setPassword(call.user, call.text('newpass'));
-  return { msg: 'Success', encPass: issuePass('handover', call.user) };
+  return { msg: 'Success', encPass: issuePass('handover', call.user, { login: call.login?.id }) };
 }

@@ -1,12 +1,13 @@
 import { Privilege } from '../../src/core/privileges.ts';
 import { discounts } from '../catalog/tables.ts';
 import { html } from '../core/files.ts';
-import { approve, hasRight } from '../core/login.ts';
+import { approve, hasRight, newSecret } from '../core/login.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asText, escapeHtml } from '../core/values.ts';
+import { webOrigin } from '../core/web-door.ts';
 import './notices.ts';
 import { usersOutlets } from './outlets.ts';
-import { handedOverUser } from './passes.ts';
+import { handedOverUser, issuePass } from './passes.ts';
 import {
   changeExpiredPassword,
   changePassword,
@@ -68,15 +69,25 @@ function checkUpdate(call: Call): object {
 }
 
 function webSignOn(call: Call): object {
-  if (!handedOverUser(call.text('user_name'), call.text('password'))) refuse('Please log in again.');
-  return { redirect_url: `${call.origin}/app/web-back-office` };
+  const user =
+    handedOverUser(call.text('user_name'), call.text('password')) ?? refuse('Please log in again.');
+  const [module, web] = [call.text('access_to'), webOrigin(call.origin)];
+  if (web && (module === 'REPORT' || module === 'INVENTORY')) {
+    const handOver = { module, outlet: call.text('outlet_id'), terminal: call.text('terminal_id') };
+    const secret = issuePass('link', user, { secret: `k${newSecret()}`, minutes: 1, handOver });
+    return { redirect_url: `${web}/#/login/${btoa(secret)}` };
+  }
+  const query = new URLSearchParams({ userid: user.userunkid, company: company().companycode });
+  return { redirect_url: `${call.origin}/app/web-back-office?${query.toString()}` };
 }
 
+/** Like the real one, it leaves user and company in the browser's storage for the way back. */
 function webBackOfficePage(): object {
   return html(`<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Back office</title><body style="font: 18px system-ui; margin: 3em">
-<h1>${escapeHtml(company().companyname)}</h1><p>The demo has no web back office.
-<p><a href="/#/login/switchToFront">Back to the point of sale</a>`);
+<h1>${escapeHtml(company().companyname)}</h1><p>Of the web back office, the demo has only the reports and the inventory.
+<p><a href="/#/login/switchToFront">Back to the point of sale</a>
+<script>for (const key of ['userid', 'company']) localStorage[key] = new URLSearchParams(location.search).get(key)</script>`);
 }
 
 paths({

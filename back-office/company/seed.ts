@@ -19,6 +19,8 @@ interface SeedUser extends Partial<User> {
   card?: string;
   /** Codes and ranges: "72 75-78". */
   privileges: string;
+  /** The same for the order summary's columns and tabs. */
+  orderList?: string;
 }
 
 export interface CompanySection {
@@ -178,12 +180,12 @@ export function seed(source: Seed): void {
       { ...OUTLET, workingdate: dateText() },
     )
     .map((outlet) => outlet.outletunkid);
-  const staff = section.users.map(({ pin, card, privileges, ...user }) => ({
+  const staff = section.users.map(({ pin, card, privileges, orderList, ...user }) => ({
     ...user,
     passwordHash: hashSecret(section.password),
     pinHash: hashSecret(pin),
     cardHash: card && hashSecret(card),
-    rights: { privileges: codes(privileges), report: [], order: [] },
+    rights: { privileges: codes(privileges), report: [], order: orderList ? codes(orderList) : [] },
   }));
   source.load(users, staff, { ...USER, email: '', outlets: outletIds });
   source.load(notices, section.notices, { dismissedBy: [] });

@@ -115,6 +115,20 @@ it('switches to the front with the credentials of the newest password', async ()
   expect(await terminal.post('authentication/switch', { usName, usPass: encPass })).toMatchObject(ACCEPTED);
 });
 
+it('ends token and hand-over at the logout, but not at the one of an outlet change', async () => {
+  await terminal.login('manager');
+  const { encUsn: usName, encPass: usPass } = await loginResult();
+  const [{ terminalunkid }] = await terminal.demo('table/terminal');
+  for (const { outletunkid } of (await terminal.demo('table/outlet')).slice(0, 2))
+    await terminal.call('frontservice/getFrontData', { outletunkid, terminalunkid });
+  await terminal.call('appdevice/logout');
+  expect(await loginResult()).toBeDefined();
+
+  await terminal.call('appdevice/logout');
+  expect(await terminal.post('authentication/getprivilege')).toEqual({ error: 'invalid_token' });
+  expect(await terminal.post('authentication/switch', { usName, usPass })).toMatchObject(REFUSED);
+});
+
 it('signs in once by a link and names its module', async () => {
   const link = { as: 'token', do: 'link', user: 'auditor', module: 'REPORT' };
   const key = atob((await terminal.demo<{ id: string }>('play', link)).id);

@@ -93,7 +93,7 @@ export function loginResult({ user, login }: Call): Partial<LoginResult> {
     is_inventory_enabled: Number(front ? isOn(settings.is_inventory_enabled) : inventory),
     limitcross: '',
     encUsn: encodedName(user),
-    encPass: issuePass('handover', user),
+    encPass: issuePass('handover', user, { login: login?.id }),
     token: issuePass('pin', user),
     swipeToken: isOn(settings.enableSwipeCard) ? issuePass('card', user) : '',
     snsusername: login?.snsusername ?? '',

@@ -101,6 +101,8 @@ export interface Pass {
   wrong?: number;
   handOver?: { module: string; outlet?: string; terminal?: string };
   snsusername?: string;
+  /** The sign-in that it ends with. */
+  login?: string;
 }
 
 export interface Notice {

@@ -45,9 +45,9 @@ it.each([
   [
     'loyalty',
     'loyalty_service',
-    { operation: 'send_otp', merchant_id: 'm' },
+    { operation: 'send_otp', merchant_id: 'm', json: json({ points: 5 }) },
     'loyalty:send_otp',
-    { merchant_id: 'm' },
+    { merchant_id: 'm', points: 5 },
   ],
   [
     'hub, wrapped',

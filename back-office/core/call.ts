@@ -51,8 +51,8 @@ export function unwrap(outer: string, body: Fields): Unwrapped {
   const prefix = OPERATION_PREFIXES.get(path);
   if (!prefix) return { path, args, data: Array.isArray(inner) ? inner : args, fromWorker: false };
 
-  // The hub's records may be wrapped once more.
-  const flat = { ...args, ...asFields(parsed(asFields(inner)['data'])) };
+  // The hub's records may be wrapped once more; the loyalty provider's always are.
+  const flat = { ...args, ...asFields(parsed(asFields(inner)['data'] ?? args['json'])) };
   const operation = asText(args['operation'] ?? args['opr'] ?? args['op'] ?? args['url']);
   return { path: prefix + operation, args: flat, data: flat, fromWorker: false };
 }

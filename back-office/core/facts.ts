@@ -38,7 +38,7 @@ view(
   `SELECT ${ORDER},
     ${fields(
       `(f.body -> '$.guestdata')`,
-      'display_order_no receiptno time ordertype userunkid terminalunkid waiterunkid tableunkid contractunkid businesssourceunkid seasonmasterunkid',
+      'display_order_no receiptno time ordertype userunkid terminalunkid waiterunkid tableunkid contractunkid businesssourceunkid seasonmasterunkid fname driverunkid drivername',
       'pax',
     )},
     ${fields(

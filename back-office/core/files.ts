@@ -23,10 +23,13 @@ const TYPES: Record<string, string> = {
 export class Content {
   readonly type: string;
   readonly bytes: Buffer;
+  /** Makes it a download. */
+  readonly fileName: string | undefined;
   private packed: Buffer | undefined;
 
-  constructor(type: string, body: string | Buffer) {
+  constructor(type: string, body: string | Buffer, fileName?: string) {
     this.type = type;
+    this.fileName = fileName;
     this.bytes = typeof body === 'string' ? Buffer.from(body) : body;
   }
 

@@ -2,6 +2,8 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { text } from 'node:stream/consumers';
 import { setTimeout } from 'node:timers/promises';
 import { users } from '../company/tables.ts';
+import { leadsToPrinter, serveForPrinter } from '../printers/doors.ts';
+import { socketPorts } from '../sockets/servers.ts';
 import { unwrap } from './call.ts';
 import { runControl } from './controls.ts';
 import { takeFault, type Fault } from './faults.ts';
@@ -12,6 +14,7 @@ import { answer, registry, type Request } from './paths.ts';
 import { Refusal } from './refusal.ts';
 import { logRequest } from './request-log.ts';
 import { asFields, asText, parsed, type Fields } from './values.ts';
+import { developmentFile, WEB_PLATFORM } from './web-door.ts';
 
 export interface HttpOptions {
   /** A built application to serve at "/". */
@@ -19,6 +22,8 @@ export interface HttpOptions {
   /** The control paths answer other computers too. */
   open?: boolean;
   quiet?: boolean;
+  /** Serves the application as the web build, from `app` or else from this development server. */
+  web?: { devServer?: string };
 }
 
 /** The image store's addresses of the development, staging and production builds. */
@@ -57,6 +62,8 @@ async function route(
     return;
   }
 
+  if (leadsToPrinter(address)) return serveForPrinter(request, response);
+
   const body = await bodyOf(request);
   if (/^\/demo(\/|$)/.test(address)) {
     if (!options.open && !isLocal(request)) return send(response, 'Only from this computer.', 403);
@@ -81,12 +88,18 @@ async function route(
     return serve(response, call, outer);
   }
 
+  if (options.web && address.endsWith('/platform.js')) return send(response, WEB_PLATFORM);
   const file =
     (options.app ? fileUnder(options.app, address.replace(/^\/app2\//, '/')) : undefined) ??
-    publicFile(address.replace(IMAGE_PREFIX, '/'));
-  if (file) send(response, file);
+    publicFile(address.replace(IMAGE_PREFIX, '/')) ??
+    (options.web?.devServer ? await developmentFile(options.web.devServer, url) : undefined);
+  if (file) send(response, address.endsWith('/environment.js') ? withSocketPorts(file) : file);
   else if (address === '/') response.writeHead(302, { location: '/demo' }).end();
   else send(response, 'Not found.', 404);
+}
+
+function withSocketPorts({ type, bytes }: Content): Content {
+  return new Content(type, `${bytes.toString()}\nglobalThis.socketPorts = ${JSON.stringify(socketPorts)};\n`);
 }
 
 /** The entry outside the API that an address ends in. A ping carries six random characters behind it. */
@@ -96,7 +109,7 @@ function outsidePath(address: string): string | undefined {
 }
 
 /** A page of another site that is open on this computer doesn't count. */
-function isLocal({ socket, headers }: IncomingMessage): boolean {
+export function isLocal({ socket, headers }: IncomingMessage): boolean {
   const page = headers.origin ? (URL.parse(headers.origin)?.hostname ?? '') : 'localhost';
   return THIS_COMPUTER.test(socket.remoteAddress ?? '') && THIS_COMPUTER.test(page);
 }
@@ -107,9 +120,9 @@ async function bodyOf(request: IncomingMessage): Promise<Fields> {
   return sent.startsWith('{') ? asFields(parsed(sent)) : Object.fromEntries(new URLSearchParams(sent));
 }
 
-function control(response: ServerResponse, address: string, args: Fields): void {
+async function control(response: ServerResponse, address: string, args: Fields): Promise<void> {
   try {
-    send(response, runControl(response.req.method ?? 'GET', address, args));
+    send(response, await runControl(response.req.method ?? 'GET', address, args));
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     send(response, { status: 'error', message: error.message }, 400);
@@ -155,6 +168,7 @@ function send(response: ServerResponse, reply: unknown, status = 200): void {
     'content-type': content.type,
     'content-length': (packed ?? content.bytes).length,
     'cache-control': content.type.startsWith('image/') ? 'max-age=3600' : 'no-cache',
+    ...(content.fileName && { 'content-disposition': `attachment; filename="${content.fileName}"` }),
     ...(packed && { 'content-encoding': 'gzip' }),
   });
   response.end(packed ?? content.bytes);

@@ -16,8 +16,10 @@ export interface Login {
   deviceName: string;
   platform: string;
   signedInAt: string;
-  /** The device has signed out. It does so for an outlet change too, so the token still works. */
+  /** The device has signed out, which ends the token. */
   left?: boolean;
+  /** When it last asked for the front data of another outlet, in ms. */
+  movedAt?: number;
   /** The one path that the token is good for, as with an expired password. */
   onlyFor?: string;
   /** What the web back office handed the user over for. */
@@ -56,7 +58,7 @@ export function signIn(login: Omit<Login, 'id' | 'token' | 'signedInAt'>): strin
 
 export function loginOfToken(token: string): Login | undefined {
   const login = logins.find({ token: digest(token) });
-  return login && users.get(login.user) ? login : undefined;
+  return login && !login.left && users.get(login.user) ? login : undefined;
 }
 
 /** What a sign-in holds, such as a lock, counts only while this is true. */

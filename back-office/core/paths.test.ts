@@ -9,15 +9,7 @@ const CONTROLLERS = `accountlookup appdevice authentication cashiering combolist
 const PATH_TEXT = new RegExp(`(?<=['"\`]/?)(${CONTROLLERS.split(/\s+/).join('|')})/\\w+(?=['"\`?])`, 'g');
 
 /** The client has an operation for these, but no screen uses it yet. */
-const NOT_CALLED_YET = [
-  'exportgst',
-  'gethtmlreport',
-  'getHtmlData',
-  'getMrt',
-  'sendmail',
-  'sendreports',
-  'xlsexport',
-].map((name) => `servicecontroller/${name}`);
+const NOT_CALLED_YET = ['gethtmlreport', 'sendreports'].map((name) => `servicecontroller/${name}`);
 /** Named only as a path that travels without the identity fields. */
 const NEVER_CALLED = ['authentication/login'];
 

@@ -11,6 +11,8 @@ export interface SeedOptions {
   products: number;
   /** Days of past orders; the seed's own number when not given. */
   history?: number;
+  /** Every outlet with a menu takes orders from guests' phones, whatever the seed says. */
+  guestOrders?: boolean;
 }
 
 /** What a domain's `seed.ts` exports. */

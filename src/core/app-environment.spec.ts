@@ -4,7 +4,11 @@ type Endpoint = keyof typeof AppEnvironment.urls;
 
 describe('AppEnvironment', () => {
   beforeEach(() => {
-    Object.assign(globalThis, { zqHostName: 'https://pos.test', socketHostName: 'https://http.test' });
+    Object.assign(globalThis, {
+      zqHostName: 'https://pos.test',
+      socketHostName: 'https://http.test',
+      socketPorts: {},
+    });
   });
 
   it.each<[string | undefined, Endpoint, string]>([

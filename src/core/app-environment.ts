@@ -13,6 +13,7 @@ const SOCKET_PORTS = {
   contactlessNotification: 8994,
   cloudprintNotification: 8995,
 } as const;
+export type SocketName = keyof typeof SOCKET_PORTS;
 
 function host(): string {
   const { hostname } = location;
@@ -25,8 +26,9 @@ function byBuild(development: string, production: string, staging = production):
   return address;
 }
 
-const socket = (port: number) => `${settings.socketHostName ?? ''}:${port}`;
-const webSocket = (port: number) => socket(port).replace('http', 'ws');
+const socket = (name: SocketName) =>
+  `${settings.socketHostName ?? ''}:${settings.socketPorts?.[name] ?? SOCKET_PORTS[name]}`;
+const webSocket = (name: SocketName) => socket(name).replace('http', 'ws');
 
 const urls = {
   get baseUrl(): string {
@@ -75,16 +77,16 @@ const urls = {
     return byBuild('/api', settings.announcementHostName ?? `${host()}/api`);
   },
   get daycloseNotificationSocket(): string {
-    return socket(SOCKET_PORTS.daycloseNotification);
+    return socket('daycloseNotification');
   },
   get morvelNotificationSocket(): string {
-    return webSocket(SOCKET_PORTS.morvelNotification);
+    return webSocket('morvelNotification');
   },
   get contactlessNotificationSocket(): string {
-    return webSocket(SOCKET_PORTS.contactlessNotification);
+    return webSocket('contactlessNotification');
   },
   get cloudprintNotificationSocket(): string {
-    return socket(SOCKET_PORTS.cloudprintNotification);
+    return socket('cloudprintNotification');
   },
 };
 

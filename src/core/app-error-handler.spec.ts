@@ -11,7 +11,7 @@ describe('AppErrorHandler', () => {
     ['a refusal that nobody caught', { status: 'error' }, 1],
     ['a dismissed dialog', undefined, 0],
     ['a dialog closed with false', false, 0],
-  ])('%s: %o is reported and closes a loader %i times', (_, reason, times) => {
+  ])('%s: %o closes a loader and is reported %i times', (_, reason, times) => {
     const reported = vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn(console, 'warn').mockReturnValue();
     const closed = vi.spyOn(TestBed.inject(LoaderService), 'closeLoader');
@@ -19,7 +19,7 @@ describe('AppErrorHandler', () => {
     TestBed.inject(ErrorHandler).handleError(reason);
 
     expect(reported).toHaveBeenCalledTimes(times);
-    expect(closed).toHaveBeenCalledTimes(times);
+    expect(closed).toHaveBeenCalledOnce();
   });
 
   it('hears of a promise that rejects outside the zone', async () => {

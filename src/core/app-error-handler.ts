@@ -10,21 +10,20 @@ export class AppErrorHandler implements ErrorHandler {
   private readonly injector = inject(Injector);
 
   handleError(error: unknown): void {
-    if (isHarmless(error)) return;
-    console.warn('--- Error handler ---');
-    console.error(error);
+    // A layout that settles a frame late is no failure.
+    if (error instanceof Error && error.message.includes('ResizeObserver loop')) return;
+    // An empty rejection was cancelled or has been told.
+    if (error) {
+      console.warn('--- Error handler ---');
+      console.error(error);
+    }
     try {
       this.injector.get(LoaderService).closeLoader();
-      if (!AppPlatform.isWeb) this.injector.get(DatabaseService).logIt('ERROR', error, 'UNEXPECTED');
+      if (error && !AppPlatform.isWeb) this.injector.get(DatabaseService).logIt('ERROR', error, 'UNEXPECTED');
     } catch (further) {
       console.error(further);
     }
   }
-}
-
-/** A dialog closed without a result rejects with an empty value; a layout that settles a frame late is no failure. */
-function isHarmless(error: unknown): boolean {
-  return !error || (error instanceof Error && error.message.includes('ResizeObserver loop'));
 }
 
 declare const Zone: Record<string, unknown> & { __symbol__(name: string): string };

@@ -120,10 +120,13 @@ describe('settings', () => {
     const item = { productunkid: '5' };
     expect(common.checkIsItemFreeze(item)).toEqual({ freezeStatus: false, freezeReason: null });
     expect(item).toHaveProperty('menu_stock', 0);
-    expect(common.checkIsItemFreeze({ isitemgroup: '1', itemgroupunkid: '5' })).toEqual({
-      freezeStatus: true,
-      freezeReason: 'Oven down',
-    });
+    const group = { isitemgroup: '1', itemgroupunkid: '5' };
+    expect(common.checkIsItemFreeze(group)).toEqual({ freezeStatus: true, freezeReason: 'Oven down' });
+    expect(group).not.toHaveProperty('menu_stock');
+    storage.add('APP_freezeitem', []);
+    const stale = { productunkid: '5', menu_stock: 3 };
+    common.checkIsItemFreeze(stale);
+    expect(stale.menu_stock).toBe(0);
   });
 
   it('say when this terminal prints', () => {

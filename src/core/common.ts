@@ -5,6 +5,7 @@ import { AppPlatform, type PlatformType } from '../platform/app-platform.ts';
 import { isActiveAt, stockOf } from './availability.ts';
 import { DateFormatService } from './dates/date-format.service.ts';
 import { DateTimeUtil } from './dates/date-time-util.ts';
+import { inScript } from './digit-scripts.ts';
 import { fillGuestMessage, type GuestMessageData } from './guest-message.ts';
 import { changeCode, newOrderKey, randomUuid } from './identifiers.ts';
 import type { Currency } from './records/master-data.ts';
@@ -44,7 +45,6 @@ const TYPES_WITH_SEATS = [1, 3, 5];
 const HOTEL_INTERFACES = ['VIEWPOINT', 'HALCYON', 'GUESTLINE'];
 const DEFAULT_DIGITS = 4;
 const SIGN_AFTER_AMOUNT = 2;
-const ZERO_OF_SCRIPT = { Persian: 0x6f0, Arabic: 0x660 };
 const EMAIL =
   /^([^<>()[\]\\.,;:\s@"]+(\.[^<>()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/;
 
@@ -63,6 +63,7 @@ export class Common extends UserRights {
 
   static readonly isEmptyValue = isEmpty;
   static readonly create_UUID = randomUuid;
+  static readonly convertNumbersFromEnglish = inScript;
 
   static getValue<T, F>(value: T | null | undefined | '', fallback: F): T | F {
     return isEmpty(value) ? fallback : value;
@@ -108,12 +109,6 @@ export class Common extends UserRights {
 
   static diff_hours(date1: Date, date2: Date): number {
     return Math.abs(Math.round((date1.getTime() - date2.getTime()) / 3_600_000));
-  }
-
-  static convertNumbersFromEnglish(text: Numeric, script: keyof typeof ZERO_OF_SCRIPT): string {
-    return String(text).replace(/\d/g, (digit) =>
-      String.fromCharCode(ZERO_OF_SCRIPT[script] + Number(digit)),
-    );
   }
 
   readonly formatDate = formatDate;
@@ -191,15 +186,6 @@ export class Common extends UserRights {
     return this.getCompanysetting().companyid ?? '';
   }
 
-  /** This device is its own terminal, by the company's or by the outlet's setting. */
-  isOwnTerminal(): boolean {
-    const outletWise = isOn(storage.read('outletWisePeripheralEnable'));
-    return (
-      isOn(storage.read('peripheralEnable')) ||
-      (outletWise && isOn(this.getFromTerminalConfig('outlet_peripheral_enable')))
-    );
-  }
-
   isInventoryEnabled(): boolean {
     return isOn(this.getCompanysetting().inventoryEnable);
   }
@@ -246,16 +232,16 @@ export class Common extends UserRights {
     );
   }
 
-  /** While anything is frozen, this also writes the current `menu_stock` into the record. */
+  /** This also writes a product's current `menu_stock` into the record. */
   checkIsItemFreeze(record: Freezable): FreezeState {
-    const frozen = storage.read('APP_freezeitem');
-    if (!frozen?.length) return { freezeStatus: false, freezeReason: null };
     const [kind, id] = isOn(record.isitemgroup)
       ? ['ITEMGROUP', record.itemgroupunkid]
       : ['ITEM', record.productunkid];
-    const stock = this.getMenuStock(id);
+    const stock = kind === 'ITEM' ? this.getMenuStock(id) : undefined;
     if (stock !== undefined) record.menu_stock = stock;
-    const entry = frozen.find((row) => row.product_type === kind && sameId(row.unkid, id));
+    const entry = storage
+      .read('APP_freezeitem')
+      ?.find((row) => row.product_type === kind && sameId(row.unkid, id));
     return { freezeStatus: entry !== undefined, freezeReason: entry?.freeze_reason ?? null };
   }
 

@@ -42,10 +42,11 @@ export const NotificationEvent = {
   ONORDERPLACEMENT: 1,
   ONORDERSETTLEMENT: 2,
   PROMOTIONALNOTIFICATION: 3,
-  ONORDERVOID: 4,
+  ONVOIDORDER: 4,
   ONNEWORDERGENERATION: 5,
   ONDAYCLOSE: 6,
   ONRECEIPTPRINTING: 7,
+  ONDISPATCH: 8,
 } as const;
 export type NotificationEvent = ValueOf<typeof NotificationEvent>;
 
@@ -61,6 +62,7 @@ export type ReportAction = ValueOf<typeof ReportAction>;
 
 /** What a reason is offered for. */
 export const ReasonType = {
+  VoidPayment: 1,
   VoidOrder: 2,
   VoidItem: 3,
   VoidExtraCharge: 4,

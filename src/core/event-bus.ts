@@ -21,7 +21,15 @@ export interface AppEvents {
   /** A print job for the outlet's print server, its result, and the request to check that server. */
   'cloudprint:cloudprint-data': object;
   'cloudprint:cloudprint-response': object;
-  'cloudprint:cloudprint-status': undefined;
+  'cloudprint:cloudprint-status': { waitUntil(decision: Promise<unknown>): void } | undefined;
+  /** Whether this terminal prints through the outlet's print server, that server's state, or its name. */
+  'cloudprint:update-cloudprint-name': 0 | 1 | { status: 'active' | 'inactive' } | string;
+  /** A bill of that order has been printed, and this is its counter now. */
+  'print:billCounted': {
+    guestunkid: string;
+    counter: `${'receipt' | 'guestcheck'}_print_counter`;
+    count: number;
+  };
   'app:update-info': UpdateNotice;
   'app:NetworkStatus': { action: 'networkConnected' };
   'app:InternetStatus': { action: 'networkStatus'; data: 'online' | 'offline' };

@@ -20,7 +20,13 @@ export type DayCounts = Record<
 >;
 
 type DispatchDetail =
-  'display_order_no' | 'expected_delivery_time1' | 'gross_total' | 'due' | 'drivername' | 'driver_contact';
+  | 'foliounkid'
+  | 'display_order_no'
+  | 'expected_delivery_time1'
+  | 'gross_total'
+  | 'due'
+  | 'drivername'
+  | 'driver_contact';
 
 export interface DispatchedOrder {
   order: { details: Partial<Record<DispatchDetail, Numeric | null>> };
@@ -29,7 +35,7 @@ export interface DispatchedOrder {
 
 /** Which of them it is follows from the event. */
 export type GuestMessageData =
-  OrderRecord | VoidedOrderNotice | DayCounts | DispatchedOrder | null | undefined;
+  OrderRecord | VoidedOrderNotice | DayCounts | DispatchedOrder | readonly object[] | null | undefined;
 
 type Placeholders = Record<string, Numeric | null | undefined>;
 
@@ -58,6 +64,9 @@ function placeholdersOf(event: string, data: GuestMessageData, digits: number): 
   const order = data as OrderRecord;
   switch (event) {
     case 'ONORDERPLACEMENT':
+      // The delivery board sends it again when a dispatch is taken back.
+      if (data && 'order' in data)
+        return { ...ofDispatch(data), order_amount: data.order.details.gross_total };
       return { ...ofOrder(order), order_amount: toDecimals(totalOf(order), digits) };
     case 'ONORDERSETTLEMENT':
       return { ...ofOrder(order), payment: withBaseSign(toDecimals(paidOn(order), digits)) };

@@ -9,8 +9,11 @@ takeStrayRejections((reason) => {
   if (!ofPolling) console.error(reason);
 });
 
+let socketPorts: Record<string, number>;
+
 beforeAll(async () => {
   await findBackOffice();
+  socketPorts = await demo('sockets');
   await demo('reset', {});
   // The browser's databases outlive the file before this one.
   for (const { name } of await indexedDB.databases()) await deleteDB(name!);
@@ -22,9 +25,12 @@ beforeEach(() => {
     ENV: 'production',
     zqHostName: backOfficeUrl,
     socketHostName: 'http://localhost',
+    socketPorts,
     v: 'v53',
     PLATFORM: 'electron',
   });
   localStorage.clear();
   new StorageService().empty();
+  // A notice outlives the test that raised it, and its button would be taken for the next one's.
+  for (const toast of document.querySelectorAll('ion-toast')) toast.remove();
 });

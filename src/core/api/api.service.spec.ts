@@ -111,6 +111,7 @@ describe('ApiService', () => {
     const { appdeviceunkid } = storage.read('appSetting')!;
     const identity = { app_name: 'veltra', companyunkid: companyid, dataversion: 'v53' };
     expect(API.appendData(own)).toMatchObject({ ...identity, ...own, appdeviceunkid, platform: 'electron' });
+    expect(API.appendData({ companyunkid: '' })).toMatchObject({ companyunkid: companyid });
     expect(API.appendData(own, 'authentication/switch')).toEqual({ ...own, app_name: 'veltra' });
     Object.assign(globalThis, { PLATFORM: 'web' });
     expect(API.appendData(own)).toMatchObject({ appdeviceunkid: 'Browser', appversion: 'Browser' });
@@ -183,9 +184,13 @@ describe('ApiService', () => {
     expect(storage.getRaw('acid')).toBe(trusted ? 'new' : 'old');
   });
 
-  it("passes on an expired login, and doesn't take a foreign page for a reply", async () => {
+  it("passes on an expired login and an empty reply, and doesn't take a foreign page for a reply", async () => {
     await demo('faults', { path: PATH, kind: 'reply', reply: 'no session' });
     expect(await API.doPost(tunnel(PATH, {}))).toBe('no session');
+    for (const body of ['', 'null']) {
+      fetched.mockResolvedValueOnce(new Response(body));
+      expect(await API.doPost(tunnel(PATH, {}))).toBeNull();
+    }
     fetched.mockResolvedValueOnce(new Response('<h1>Hotel wireless</h1>'));
     await expect(API.doPost(tunnel(PATH, {}))).rejects.toMatchObject({ status: 200 });
   });
@@ -199,6 +204,6 @@ describe('ApiService', () => {
     await answer({ status: 'Success', data: terminals });
     expect(await API.getCombo('terminal')).toEqual([]);
     await answer('no session');
-    await expect(API.getCombo('terminal')).rejects.toThrow();
+    await expect(API.getCombo('terminal')).rejects.toBeUndefined();
   });
 });

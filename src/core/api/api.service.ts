@@ -8,6 +8,7 @@ import type { UpdateNotice } from '../update/update-notice.ts';
 import { BackOfficeClient } from './back-office-client.ts';
 import { offerFile, submitForm } from './downloads.ts';
 import { send } from './http.ts';
+import { inSession, isAccepted } from './refusal.ts';
 import { queryText, tunnel, type TunnelBody } from './request-body.ts';
 import {
   type Announcement,
@@ -68,6 +69,11 @@ export class ApiService extends BackOfficeClient {
     return this.prepareHit('servicecontroller/doPost', body, { signal });
   }
 
+  /** A small `doPost` that outlives the page. */
+  doPostLasting(body: TunnelBody): Reply {
+    return this.prepareHit('servicecontroller/doPost', body, { keepalive: true });
+  }
+
   doGet<Data = unknown, Extra = unknown>({
     url,
     data,
@@ -82,8 +88,8 @@ export class ApiService extends BackOfficeClient {
     return this.prepareHit('servicecontroller/syncdata', this.withWorkingDate(body), { signal });
   }
 
-  doPostArray<Data = unknown, Extra = unknown>(body: object): Reply<Data, Extra> {
-    return this.prepareHit('servicecontroller/postArrayData', this.withWorkingDate(body));
+  doPostArray<Data = unknown, Extra = unknown>(body: object, signal?: AbortSignal): Reply<Data, Extra> {
+    return this.prepareHit('servicecontroller/postArrayData', this.withWorkingDate(body), { signal });
   }
 
   doVoidOrder<Data = unknown, Extra = unknown>(body: object): Reply<Data, Extra> {
@@ -214,6 +220,7 @@ export class ApiService extends BackOfficeClient {
     return this.doPost(tunnel('order/getindexdbdata', { orderdata, outletname }));
   }
 
+  /** Rejects without a value when the request fails or the login has expired. */
   getCombo(name: string, addSelect = true): Promise<ComboRow[]> {
     return this.combo({ url: `combolist/${name}` }, addSelect && '--Select--');
   }
@@ -276,7 +283,7 @@ export class ApiService extends BackOfficeClient {
     try {
       const appversion = await this.installationService.installedVersion();
       const notice = await this.prepareHit<UpdateNotice>('servicecontroller/checkupdate', { appversion });
-      if (isNoSession(notice)) return nothingKnown;
+      if (!notice || isNoSession(notice)) return nothingKnown;
       this.announceUpdate(notice);
       return notice;
     } catch (error) {
@@ -286,9 +293,10 @@ export class ApiService extends BackOfficeClient {
   }
 
   private async combo(body: TunnelBody, firstRow: string | false): Promise<ComboRow[]> {
-    const reply = await this.doPost<ComboRow[]>(body);
-    if (isNoSession(reply)) throw new Error('Session Expired');
-    if (reply.status !== 'success') return [];
+    const reply = await this.doPost<ComboRow[]>(body)
+      .then(inSession)
+      .catch(() => Promise.reject());
+    if (!isAccepted(reply)) return [];
     return firstRow ? [{ id: '', name: firstRow }, ...reply.data] : reply.data;
   }
 

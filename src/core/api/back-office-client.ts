@@ -11,7 +11,7 @@ import { addressOf, type RequestBody, withIdentity } from './request-body.ts';
 import { RequestError, type ServerReply } from './server-reply.ts';
 import { TokenInterceptor } from './token-interceptor.ts';
 
-export type RequestOptions = Pick<HttpRequest, 'headers' | 'responseType' | 'signal'>;
+export type RequestOptions = Pick<HttpRequest, 'headers' | 'responseType' | 'signal' | 'keepalive'>;
 
 const ATTEMPTS = 3;
 const TOAST_MS = 6000;
@@ -124,6 +124,7 @@ export abstract class BackOfficeClient {
       body: JSON.stringify(body),
       responseType: options.responseType,
       signal: options.signal,
+      keepalive: options.keepalive,
       timeoutMs,
     });
   }

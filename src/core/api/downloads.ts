@@ -1,6 +1,11 @@
-/** Posts hidden fields in this window; the reply is a file, so the page stays. */
-export function submitForm(action: string, fields: Record<string, string>): void {
-  const form = Object.assign(document.createElement('form'), { method: 'POST', action, hidden: true });
+/** Posts hidden fields. Without a `target` window the reply must be a file, so that the page stays. */
+export function submitForm(action: string, fields: Record<string, string>, target = ''): void {
+  const form = Object.assign(document.createElement('form'), {
+    method: 'POST',
+    action,
+    target,
+    hidden: true,
+  });
   for (const [name, value] of Object.entries(fields)) {
     form.append(Object.assign(document.createElement('input'), { type: 'hidden', name, value }));
   }

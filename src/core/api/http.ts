@@ -12,6 +12,8 @@ export interface HttpRequest {
   timeoutMs?: number;
   /** Gives the request up; it then fails like one that got no answer. */
   signal?: AbortSignal;
+  /** Goes out although the page is being unloaded. For small bodies only. */
+  keepalive?: boolean;
 }
 
 export interface HttpReply {
@@ -21,14 +23,21 @@ export interface HttpReply {
 
 /** One request. Every failure, also an unreadable reply, is a `RequestError`. */
 export async function send(request: HttpRequest): Promise<HttpReply> {
-  const { url, method, headers, body, credentials, timeoutMs, responseType = 'json' } = request;
+  const { url, method, headers, body, credentials, keepalive, timeoutMs, responseType = 'json' } = request;
   const abort = new AbortController();
   const timer = timeoutMs === undefined ? undefined : setTimeout(() => abort.abort(), timeoutMs);
   const giveUp = () => abort.abort();
   if (request.signal?.aborted) giveUp();
   request.signal?.addEventListener('abort', giveUp);
   try {
-    const response = await fetch(url, { method, headers, body, credentials, signal: abort.signal });
+    const response = await fetch(url, {
+      method,
+      headers,
+      body,
+      credentials,
+      keepalive,
+      signal: abort.signal,
+    });
     return { body: await read(response, responseType), headers: response.headers };
   } catch (error) {
     if (error instanceof RequestError) throw error;
@@ -46,7 +55,7 @@ async function read(response: Response, type: HttpRequest['responseType']): Prom
   if (type === 'blob') return response.blob();
   const text = await response.text();
   if (type === 'text' || text === NO_SESSION) return text;
-  const body = parseJson(text);
+  const body = text.trim() === '' || text.trim() === 'null' ? null : parseJson(text);
   // The login page of a hotel's wireless network, for instance.
   if (body === undefined) throw new RequestError(status, 'with an unreadable reply', text);
   return body;

@@ -42,8 +42,8 @@ export function withIdentity(
   const body: RequestBody = { ...data, app_name: APP_NAME };
   if (ANONYMOUS_PATHS.includes(path)) return body;
 
-  body['companyunkid'] ??= storage.read('companySetting')?.companyid;
-  body['userunkid'] ??= storage.read('userSetting')?.userunkid;
+  body['companyunkid'] ||= storage.read('companySetting')?.companyid;
+  body['userunkid'] ||= storage.read('userSetting')?.userunkid;
   const snsusername = storage.read('snsusername');
   if (storage.read('snslogin') === true && snsusername) body['snsusername'] = snsusername;
 

@@ -17,8 +17,8 @@ export function isNoSession(reply: unknown): boolean {
 }
 
 /** Whether `status` is "success" in any letter case. */
-export function isSuccess(reply: { status?: unknown }): boolean {
-  return typeof reply.status === 'string' && reply.status.toLowerCase() === 'success';
+export function isSuccess(reply: { status?: unknown } | null): boolean {
+  return typeof reply?.status === 'string' && reply.status.toLowerCase() === 'success';
 }
 
 export interface ComboRow {

@@ -38,7 +38,8 @@ export class TokenInterceptor {
   }
 }
 
-function isInvalidToken(body: unknown): boolean {
+/** The reply that ends the session. */
+export function isInvalidToken(body: unknown): boolean {
   return memberOf(body, 'error') === 'invalid_token';
 }
 

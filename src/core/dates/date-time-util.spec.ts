@@ -1,7 +1,6 @@
 import type { TerminalConfig } from '../records/session-records.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { DateFormatService } from './date-format.service.ts';
-import { DatePickerHelper } from './date-picker-helper.ts';
 import { DateTimeUtil } from './date-time-util.ts';
 
 describe('dates on the device', () => {
@@ -35,10 +34,8 @@ describe('dates on the device', () => {
       '2024-04-07 18:30:00',
     );
 
-    const field = new DatePickerHelper();
-    field.setDate('2024-03-05 18:30:00');
-    expect(() => field.setDate('2024-03-06 18:30')).toThrow();
-    expect(field.dtpDate.value).toEqual(new Date(2024, 2, 5, 18, 30));
+    expect(() => DateTimeUtil.str2objDateTime('2024-03-06 18:30')).toThrow();
+    expect(DateTimeUtil.str2objDateTime('2024-03-05 18:30:00')).toEqual(new Date(2024, 2, 5, 18, 30));
   });
 
   it('announce a down time with its zone', () => {

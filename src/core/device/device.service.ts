@@ -4,6 +4,7 @@ import { DeviceInfo } from '../../platform/device-info.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ApiService } from '../api/api.service.ts';
+import { isAccepted, messageOf, Refusal } from '../api/refusal.ts';
 import { tunnel, type TunnelBody } from '../api/request-body.ts';
 import { isSuccess, type ServerReply } from '../api/server-reply.ts';
 import { Common } from '../common.ts';
@@ -74,7 +75,7 @@ export class DeviceService {
           this.catchUp(src).catch((error: unknown) => console.warn('The counter was not reported', error));
           return undefined;
         }
-        if ((await this.reportCounter()).status !== 'success') return 'error';
+        if (!isAccepted(await this.reportCounter())) return 'error';
       }
       const outcome = await this.register(src);
       return mode === undefined ? this.actOn(outcome) : outcome;
@@ -97,7 +98,7 @@ export class DeviceService {
   /** Reports the last order number used. A refusal resolves too; the report then stays pending. */
   async syncOrderSequence(): Promise<ServerReply> {
     const reply = await this.reportCounter();
-    if (reply.status === 'success') void this.registerDevice('app_sync');
+    if (isAccepted(reply)) void this.registerDevice('app_sync');
     return reply;
   }
 
@@ -105,7 +106,7 @@ export class DeviceService {
   async registerDeviceForPushNotification(id: string): Promise<Pick<ServerReply, 'status'>> {
     if (id && id === this.getConfig()?.push_reg_id) return { status: 'success' };
     const reply = await this.API.doPost(this.aboutDevice('registerdeviceforpush', { registration_id: id }));
-    if (!isSuccess(reply)) throw reply;
+    if (!isSuccess(reply)) throw new Refusal(messageOf(reply), reply);
     const stored = this.getConfig();
     if (stored) this.storage.add('appSetting', { ...stored, push_reg_id: id });
     return reply;
@@ -126,7 +127,7 @@ export class DeviceService {
 
   /** A back office that no longer knows the device refuses its report; the registration then tells. */
   private async catchUp(src: string): Promise<void> {
-    if ((await this.syncOrderSequence()).status !== 'success') await this.register(src);
+    if (!isAccepted(await this.syncOrderSequence())) await this.register(src);
   }
 
   private async register(src: string): Promise<RegistrationOutcome> {
@@ -145,7 +146,7 @@ export class DeviceService {
     const reply = await this.API.doPost<DeviceRecord>(
       tunnel(this.path('getdeviceinfo'), { ...request, device_info: JSON.stringify(device) }),
     );
-    if (reply.status !== 'success') return 'error';
+    if (!isAccepted(reply)) return 'error';
 
     this.adopt(reply.data, this.nextCounter > counterBefore);
     return String(this.getConfig()?.isactive) === '0' ? 'unregistered' : 'registered';
@@ -181,7 +182,7 @@ export class DeviceService {
       this.aboutDevice('updatecounter', { companyunkid, next_counter: reported - 1 }),
     );
     const numberedMeanwhile = this.nextCounter > reported;
-    if (reply.status === 'success' && !numberedMeanwhile) this.storage.add('orderNumberUpdated', 0);
+    if (isAccepted(reply) && !numberedMeanwhile) this.storage.add('orderNumberUpdated', 0);
     return reply;
   }
 

@@ -135,10 +135,11 @@ export class NetworkStatusService {
     if (state !== this.state.value) this.state.next(state);
   }
 
-  /** The browser build pings only to find its way back. */
+  /** The browser build, and a terminal with `StopPing`, ping only to find their way back. */
   private pingIfDue(): void {
-    if (this.appLifecycle.isAppInBackground || Number(this.storage.read('StopPing'))) return;
-    if (!AppPlatform.isWeb || !this.online) void this.pingServer();
+    if (this.appLifecycle.isAppInBackground) return;
+    const isQuiet = AppPlatform.isWeb || Number(this.storage.read('StopPing'));
+    if (!isQuiet || !this.online) void this.pingServer();
   }
 
   private async pingOnce(): Promise<void> {

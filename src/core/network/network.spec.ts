@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { allClosed, pause } from '../../ui/kit.fixture.ts';
+import { allClosed, pause } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
@@ -82,6 +82,16 @@ describe('NetworkStatusService', () => {
     Object.assign(internet.timing, { firstPing: 50, firstLook: 0 });
     internet.start();
     await expect.poll(() => synchronised.mock.calls.length, { timeout: 10_000 }).toBe(1);
+  });
+
+  it('pings with StopPing only to find its way back', async () => {
+    storage.add('StopPing', 1);
+    Object.assign(internet.timing, { firstPing: 60_000, firstLook: 60_000, pingEvery: 10 });
+    internet.start();
+    await pause(50);
+    expect(await pings()).toEqual([]);
+    internet.onNetworkDisconnect();
+    await expect.poll(() => internet.online).toBe(true);
   });
 
   it('on the web says that the network is gone, and finds its way back', async () => {

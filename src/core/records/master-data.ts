@@ -261,8 +261,20 @@ export interface OrderColumnLayout {
 export interface InventoryItem {
   itemmasterunkid: Id;
   name: string;
+  /** "INTERMEDIATE" for what is produced here. */
   item_type: string;
-  [field: string]: unknown;
+  /** Comma lists that run side by side: unit ids, base units in one of each, "1" while in use, wastage. */
+  units: string;
+  c_factor: string;
+  isactive: string;
+  wastage?: Numeric;
+  base_unitunkid: Id;
+  /** New lines start in this unit, at `purchaserate`. */
+  unitunkid: Id;
+  purchaserate: Numeric;
+  taxgroupunkid: Id;
+  /** The usual vendor. */
+  supplierunkid?: Id;
 }
 
 export interface InventoryUnit {

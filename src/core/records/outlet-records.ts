@@ -39,6 +39,9 @@ export interface OrderTypeConfig extends Partial<Record<GuestField | `mandatory$
   /** Dine-in: lines are grouped by seat, by course. */
   paxlist?: Flag | null;
   courselist?: Flag | null;
+  /** Dine-in: the kitchen gets a ticket when an order, or some of its items, move to another table. */
+  printordertransfer?: Flag | null;
+  printitemtransfer?: Flag | null;
   guestinfoonsettlement?: Flag;
   /** "4": cash is the default tender, anything else a bank tender. */
   paymenttype?: Numeric;
@@ -46,12 +49,17 @@ export interface OrderTypeConfig extends Partial<Record<GuestField | `mandatory$
   paymentmethod?: Id;
   /** Comma-separated ids of the charges that every new order gets. */
   extrachargeunkid?: string;
-  /** Room service: {`Posting`, `ExternalPosting`}, each comma-separated payment type ids. */
+  /** The only tenders: {`Cash`, `Bank`, `Posting`, `ExternalPosting`}, each comma-separated payment type ids. */
   paymenttypeunkid?: JsonText;
+  /** City-ledger accounts are offered; where no tenders are named, they alone. */
+  credit?: Flag;
   /** No charge. */
   isitempricezero?: Flag;
   /** Delivery. */
   notifyforundoaction?: Flag;
+  /** Delivery: what is printed when a marketplace's order is accepted. */
+  online_printkotonconfirm?: Flag;
+  online_printreceiptonconfirm?: Flag;
 }
 
 export interface OtherConfig {

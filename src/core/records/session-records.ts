@@ -101,7 +101,8 @@ export type Captions = Partial<Record<'guestregCaption' | `tax${Five}`, string>>
 export interface FrontSettings {
   /** "FRONT_LOGIN_SUCCESS" for a user who may use the front office. */
   result: string;
-  favouriteids?: string;
+  /** By report id, once a mark has been changed here. */
+  favouriteids?: string | Record<string, string>;
 }
 
 export interface ShiftBalance extends Master.Currency {

@@ -8,8 +8,6 @@ import type { RecordKey, StoredRecords } from './stored-records.ts';
 const KEPT_KEYS = new Set([
   'lastConfig',
   'app-version',
-  'encUsn',
-  'encPass',
   'userSetting',
   'companySetting',
   'appSetting',
@@ -29,7 +27,12 @@ const KEPT_KEYS = new Set([
   'reversed-payments',
   'unsavedDirtyOrders',
   'setAsideOrders',
+  'lockedOrders',
+  'ticketJournal',
 ]);
+
+/** They sign their user in without a password, so a logout must not leave them behind. */
+const HAND_OVER_KEYS = new Set(['encUsn', 'encPass']);
 
 /** The one record that would outgrow the storage with a large menu. */
 const PACKED_KEY = 'APP_productsmodifier';
@@ -119,7 +122,8 @@ export class StorageService {
   /** Forgets the session. After a logout the terminal stays chosen for the next user. */
   empty(mode?: 'logout'): void {
     for (const key of recordTexts.keys()) {
-      const kept = KEPT_KEYS.has(key) || (mode === 'logout' && key === 'selectedTerminal');
+      const kept =
+        KEPT_KEYS.has(key) || (mode === 'logout' ? key === 'selectedTerminal' : HAND_OVER_KEYS.has(key));
       if (!kept) recordTexts.remove(key);
     }
     parsed.clear();

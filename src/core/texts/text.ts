@@ -1,19 +1,24 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import { StorageService } from '../records/storage.service.ts';
 import type { LanguagePack } from './language-pack.ts';
+import ownCaptions from './own-captions.json';
 
-/** "group.key" of every caption in the language pack. */
-export type TextKey = {
+type PackKey = {
   [G in keyof LanguagePack]: `${G}.${keyof LanguagePack[G] & string}`;
 }[keyof LanguagePack];
 
+/** "group.key" of every caption: the language pack's, and our own, which a back office need not know. */
+export type TextKey = PackKey | keyof typeof ownCaptions;
+
+const english: Partial<Record<TextKey, string>> = ownCaptions;
+
 const storage = new StorageService();
 
-/** A caption in the user's language. The pack comes with the login: before it, there is only `fallback`. */
+/** A caption in the user's language. The pack comes with the login: before it, there are our own and `fallback`. */
 export function text(key: TextKey, fallback = ''): string {
   const pack = storage.read('langdata') as Partial<Record<string, Record<string, string>>> | undefined;
   const dot = key.indexOf('.');
-  return pack?.[key.slice(0, dot)]?.[key.slice(dot + 1)] ?? fallback;
+  return pack?.[key.slice(0, dot)]?.[key.slice(dot + 1)] ?? english[key] ?? fallback;
 }
 
 /** `{{ 'common.lbl1' | text }}`; impure, because the frame outlives a login in another language. */

@@ -9,8 +9,8 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
-import { hasPasswordLength, PASSWORD } from '../login/credentials.rules.ts';
-import { EntryFieldComponent } from '../login/entry-field.component.ts';
+import { hasPasswordLength, PASSWORD } from '../shared/entry/credentials.rules.ts';
+import { EntryFieldComponent } from '../shared/entry/entry-field.component.ts';
 
 /** Lets the signed-in user replace the password. It always closes without a result. */
 @Component({

@@ -5,7 +5,7 @@ import { text } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { DEMO_COMPANY, DEMO_PASSWORD, signIn } from '../../testing/sign-in.ts';
-import { allClosed, button, outcome, shown } from '../../ui/kit.fixture.ts';
+import { allClosed, button, outcome, shown } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { ChangePasswordComponent } from './change-password.component.ts';
 

@@ -1,12 +1,13 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { isAccepted } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import type { Numeric } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { BackToLoginComponent } from '../login/back-to-login.component.ts';
-import { EntryCardComponent } from '../login/entry-card.component.ts';
-import { EntryService } from '../login/entry.service.ts';
-import { NewPasswordFormComponent } from '../reset-password/new-password-form.component.ts';
+import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
+import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
+import { EntryService } from '../shared/entry/entry.service.ts';
+import { NewPasswordFormComponent } from '../shared/entry/new-password-form.component.ts';
 
 /** Has the password changed before the login goes on. The token of that login names the user. */
 @Component({
@@ -38,7 +39,7 @@ export class ExpirePasswordPage {
     const request = tunnel('user/expiredpasswordChange', { new_password, userunkid, username });
     const reply = await this.entryService.attempt(() => this.API.doPost<unknown, { msg?: string }>(request));
     if (!reply) return;
-    if (reply.status === 'success') return this.entryService.backToLogin();
+    if (isAccepted(reply)) return this.entryService.backToLogin();
     const sameAsOld = reply.status === 'warning' && reply.msg === 'PASSWORD_SAME_AS_OLD';
     this.zqAlert.showNotification(
       sameAsOld ? 'New password can not be same as old password.' : 'Something want wrong, Please try again.',

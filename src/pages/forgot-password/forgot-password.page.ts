@@ -1,16 +1,17 @@
 import { ChangeDetectionStrategy, Component, inject, viewChild } from '@angular/core';
 import type { ViewDidEnter } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
+import { isAccepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import type { Flag, Id } from '../../core/records/values.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
-import * as credentials from '../login/credentials.rules.ts';
-import { BackToLoginComponent } from '../login/back-to-login.component.ts';
-import { EntryCardComponent } from '../login/entry-card.component.ts';
-import { EntryFieldComponent } from '../login/entry-field.component.ts';
-import { EntryService } from '../login/entry.service.ts';
+import * as credentials from '../shared/entry/credentials.rules.ts';
+import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
+import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
+import { EntryFieldComponent } from '../shared/entry/entry-field.component.ts';
+import { EntryService } from '../shared/entry/entry.service.ts';
 
 /** The account exists, but no link can be sent; the reply's message says why. */
 const NO_LINK_POSSIBLE = 300;
@@ -65,7 +66,7 @@ export class ForgotPasswordPage implements ViewDidEnter {
       this.auth.forgotPwd<Account>({ username, companyid }),
     );
     if (!reply) return;
-    if (reply.status !== 'success') {
+    if (!isAccepted(reply)) {
       this.zqAlert.showNotificationWithFocus('User not exist.', this.usernameField());
     } else if (Number(reply.statusCode) === NO_LINK_POSSIBLE) {
       this.zqAlert.showNotification(reply.message);

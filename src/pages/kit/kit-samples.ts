@@ -78,3 +78,14 @@ export const shares: ProgressRow[] = [
   },
   { for: 'outlet', title: 'Garden Bar', subtitle: 0, count: 96, progress: 6, img: 'logo.svg' },
 ];
+
+export const callers = ['Amelia Hart', 'Noor Aziz', 'Pieter de Wit'].map((fname, index) => ({
+  contractunkid: String(index + 1),
+  fname,
+  mobile: `202555010${index}`,
+  phone: '',
+  email: '',
+  address: `${index + 8} Lighthouse Road`,
+  birthdate: `199${index}-03-04`,
+  formatted_birthdate: `04/03/199${index}`,
+}));

@@ -5,6 +5,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonNav } from '@ionic/angular/ion-nav';
 import type { ChoiceRow } from '../../core/choice-row.ts';
+import { dateText } from '../../core/dates/date-forms.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { KeypadComponent } from '../../ui/keypad/keypad.component.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -12,9 +13,14 @@ import { MultiSelectDropdownComponent } from '../../ui/pickers/multi-select-drop
 import { ProgressBarComponent } from '../../ui/progress-bar/progress-bar.component.ts';
 import { ShortcutService } from '../../ui/shortcuts/shortcut.service.ts';
 import { HorizontalTabsComponent } from '../../ui/tabs/horizontal-tabs.component.ts';
+import { DeliveryGuestLookupComponent } from '../delivery-manager/delivery-guest-lookup.component.ts';
+import { DashboardStatisticsComponent } from '../dashboard/statistics.component.ts';
+import { CourseWiseListComponent } from '../order-screen/course-wise-list.component.ts';
+import { PaxWiseListComponent } from '../order-screen/pax-wise-list.component.ts';
 import { PrivilegeAccessPage } from '../privilege-access/privilege-access.page.ts';
 import { provideKitCaptions } from './kit-captions.ts';
-import { menuGroups, rowsOf, shares, splitParts } from './kit-samples.ts';
+import { KitFieldsComponent } from './kit-fields.component.ts';
+import { callers, menuGroups, rowsOf, shares, splitParts } from './kit-samples.ts';
 import {
   alertTrials,
   managerTrials,
@@ -29,6 +35,9 @@ import {
 @Component({
   selector: 'app-root',
   imports: [
+    CourseWiseListComponent,
+    DashboardStatisticsComponent,
+    DeliveryGuestLookupComponent,
     HorizontalTabsComponent,
     IonApp,
     IonButton,
@@ -36,7 +45,9 @@ import {
     IonHeader,
     IonNav,
     KeypadComponent,
+    KitFieldsComponent,
     MultiSelectDropdownComponent,
+    PaxWiseListComponent,
     ProgressBarComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
@@ -58,6 +69,10 @@ export class KitPage {
   protected readonly areas = rowsOf('Kitchen', 'Bar', 'Cellar', 'Cold room', 'Dry store');
   protected readonly privilegePage = PrivilegeAccessPage;
   protected tickedAreas: ChoiceRow[] = [this.areas[1]];
+  protected readonly callers = callers;
+  protected showsLookup = false;
+  protected readonly today = dateText(new Date());
+  protected showsStatistics = false;
   protected result = '';
 
   constructor() {

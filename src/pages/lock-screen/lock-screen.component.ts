@@ -12,10 +12,10 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
-import * as credentials from '../login/credentials.rules.ts';
-import { EntryFieldComponent } from '../login/entry-field.component.ts';
-import { EntryService } from '../login/entry.service.ts';
-import { isAccepted } from '../login/login.rules.ts';
+import * as credentials from '../shared/entry/credentials.rules.ts';
+import { EntryFieldComponent } from '../shared/entry/entry-field.component.ts';
+import { EntryService } from '../shared/entry/entry.service.ts';
+import { isAccepted } from '../shared/entry/login.rules.ts';
 import { waitingOrders } from './lock-screen.rules.ts';
 
 const NOT_AUTHORISED = 'Your device is not authorized yet, Please ask your manager to authorize it.';

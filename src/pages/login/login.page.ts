@@ -14,12 +14,18 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { Layers } from '../../ui/modal/layers.ts';
 import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
 import { applyBrand } from '../../shell/brand.ts';
-import * as credentials from './credentials.rules.ts';
-import { EntryCardComponent } from './entry-card.component.ts';
-import { EntryFieldComponent } from './entry-field.component.ts';
-import { EntryService } from './entry.service.ts';
-import { LoginFlow, type LoginOutcome } from './login-flow.service.ts';
-import { linkLogin, type LoginMode, MAX_WRONG_PINS, PIN_LENGTH, pinAfterKey } from './login.rules.ts';
+import * as credentials from '../shared/entry/credentials.rules.ts';
+import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
+import { EntryFieldComponent } from '../shared/entry/entry-field.component.ts';
+import { EntryService } from '../shared/entry/entry.service.ts';
+import { LoginFlow, type LoginOutcome } from '../shared/entry/login-flow.service.ts';
+import {
+  linkLogin,
+  type LoginMode,
+  MAX_WRONG_PINS,
+  PIN_LENGTH,
+  pinAfterKey,
+} from '../shared/entry/login.rules.ts';
 import { RecoveryEmailComponent } from './recovery-email.component.ts';
 
 const MAINTENANCE_AT = Date.UTC(2024, 1, 12, 1);

@@ -5,7 +5,7 @@ import type { LoginResult } from '../../core/records/session-records.ts';
 import type { RecoveryEmail } from '../../services/session/session-requests.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
-import { EntryFieldComponent } from './entry-field.component.ts';
+import { EntryFieldComponent } from '../shared/entry/entry-field.component.ts';
 
 /** Asks a user without a recovery address for one. */
 @Component({

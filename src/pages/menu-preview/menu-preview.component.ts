@@ -9,8 +9,8 @@ import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts'
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
-import { DEFAULT_COLUMNS } from '../order-screen/tiles/tiles.rules.ts';
-import { displayConfigOf, type MenuPreviewResult } from './menu-preview.rules.ts';
+import { DEFAULT_COLUMNS } from '../shared/tiles/tiles.rules.ts';
+import { displayConfigOf, type MenuPreviewResult } from '../shared/tiles/menu-preview.rules.ts';
 
 const LAYOUTS: { name: MenuItemLayout; label: TextKey; icon: string }[] = [
   { name: 'withImage', label: 'setting.lbl_imageview', icon: 'image-outline' },

@@ -2,10 +2,10 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
-import { BackToLoginComponent } from '../login/back-to-login.component.ts';
-import { EntryCardComponent } from '../login/entry-card.component.ts';
-import { EntryService } from '../login/entry.service.ts';
-import { NewPasswordFormComponent } from './new-password-form.component.ts';
+import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
+import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
+import { EntryService } from '../shared/entry/entry.service.ts';
+import { NewPasswordFormComponent } from '../shared/entry/new-password-form.component.ts';
 
 /** Where the link of the reset e-mail leads. */
 @Component({

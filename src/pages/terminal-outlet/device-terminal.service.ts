@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { isAccepted } from '../../core/api/refusal.ts';
 import type { DeviceDescription } from '../../core/device/device-description.ts';
 import { DeviceService } from '../../core/device/device.service.ts';
 import type { OutletRow, TerminalRow } from '../../core/records/session-records.ts';
@@ -7,7 +8,7 @@ import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { EntryService } from '../login/entry.service.ts';
+import { EntryService } from '../shared/entry/entry.service.ts';
 import { FIRST_PRINT_SWITCHES, terminalName } from './terminal-outlet.rules.ts';
 
 const NO_DEVICE_ID = 'No Device Id Found, please check your network or reopen the app!';
@@ -67,7 +68,7 @@ export class DeviceTerminalService {
       deviceinfo: device,
       ...FIRST_PRINT_SWITCHES,
     });
-    if (reply.status === 'Success') return { ...reply.data, isNew: 1 };
+    if (isAccepted(reply, 'Success')) return { ...reply.data, isNew: 1 };
     this.zqAlert.showNotification('Record already exists');
     return undefined;
   }

@@ -20,9 +20,9 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { focusStart } from '../../ui/modal/dialog-focus.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { BackToLoginComponent } from '../login/back-to-login.component.ts';
-import { EntryCardComponent } from '../login/entry-card.component.ts';
-import { EntryService } from '../login/entry.service.ts';
+import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
+import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
+import { EntryService } from '../shared/entry/entry.service.ts';
 import { DeviceTerminalService } from './device-terminal.service.ts';
 import { NORMAL_ENTRY, offeredTerminals, redirectOf } from './terminal-outlet.rules.ts';
 

@@ -37,6 +37,8 @@ export interface AlertInput {
   type?: string;
   id?: string;
   value?: string | number;
+  /** Only marks the field; it is the button's handler that refuses an empty one. */
+  required?: boolean;
 }
 
 export interface AlertButton {

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
 import { escapeHtml } from '../html.ts';
-import { allClosed, button, option, prepareKit, shown, textsOf } from '../kit.fixture.ts';
+import { allClosed, button, option, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
 import type { ConfirmationOptions } from './alert-options.ts';
 import { AlertService } from './alert.service.ts';
 

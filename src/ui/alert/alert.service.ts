@@ -47,6 +47,11 @@ export class AlertService {
     return read;
   }
 
+  /** Resolves when the messages that are up have been read, so that the next question doesn't cover them. */
+  async messagesRead(): Promise<void> {
+    await Promise.all(this.openMessages.values());
+  }
+
   showNoInternetMessage(): void {
     void this.showAlertMessage('No Internet', 'You need an internet connection to perform this operation.');
   }

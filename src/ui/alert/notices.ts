@@ -10,6 +10,8 @@ const FRESH_MS = 700;
 export interface Notice {
   present(): Promise<void>;
   dismiss(): Promise<void>;
+  /** Rewrites the text, also while it is shown. */
+  setMessage(message: string): void;
   /** Resolves when it has gone, for whatever reason. */
   onDidDismiss(): Promise<void>;
 }
@@ -60,6 +62,10 @@ export class Notices {
     const notice: Notice = {
       present: async () => void (await (shown ??= show())),
       dismiss: async () => void (await (await shown)?.dismiss()),
+      setMessage: (message) => {
+        options = { ...options, message };
+        void shown?.then((toast) => (toast.message = message));
+      },
       onDidDismiss: () => ended,
     };
     return notice;

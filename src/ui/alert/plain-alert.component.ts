@@ -33,6 +33,7 @@ import { MessagePipe } from './message.pipe.ts';
           autocomplete="off"
           [attr.id]="input.id"
           [name]="input.name"
+          [required]="!!input.required"
           [type]="input.type ?? 'text'"
           [value]="input.value ?? ''"
           [placeholder]="input.placeholder ?? ''"

@@ -1,6 +1,8 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { userEvent } from 'vitest/browser';
+import type { CompanySettings } from '../../core/records/session-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
 import { ClickDebounceDirective } from './click-debounce.directive.ts';
 import { ClickOutsideDirective } from './click-outside.directive.ts';
 import { InputRestrictionDirective } from './input-restriction.directive.ts';
@@ -48,6 +50,22 @@ describe('a restricted field', () => {
     await userEvent.type(field, keys);
     expect(field.value).toBe(expected);
   });
+
+  it.each([
+    ['.', 'en-GB', '15050'],
+    [',', 'en-GB', '150.50'],
+    ['.', 'de-DE', '150.50'],
+  ])(
+    'with the decimal symbol "%s" on a device in %s makes of 150,5,0: %s',
+    async (symbol, language, expected) => {
+      new StorageService().add('companySetting', { decimalSymbol: symbol } as CompanySettings);
+      vi.spyOn(navigator, 'language', 'get').mockReturnValue(language);
+      const { field } = show('float');
+      await userEvent.type(field, '150,5,0');
+      expect(field.value).toBe(expected);
+      vi.restoreAllMocks();
+    },
+  );
 
   it.each([
     ['float', '12.50', true],

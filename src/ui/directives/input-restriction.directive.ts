@@ -1,9 +1,10 @@
-import { Directive, Input } from '@angular/core';
-import { acceptsCharacter, acceptsPaste, type InputMode } from './input-restriction.rules.ts';
+import { Directive, inject, Input } from '@angular/core';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { acceptsCharacter, acceptsPaste, commaIsPoint, type InputMode } from './input-restriction.rules.ts';
 
 /**
  * Lets only some characters into a text field, or into the one inside the element. Keys that type
- * nothing (arrows, Tab, shortcuts) always pass.
+ * nothing (arrows, Tab, shortcuts) always pass. An amount's text always has a point, also where a decimal comma is typed.
  */
 @Directive({
   selector: '[appInputRestriction]',
@@ -16,6 +17,8 @@ import { acceptsCharacter, acceptsPaste, type InputMode } from './input-restrict
 export class InputRestrictionDirective {
   @Input() appInputRestriction: InputMode | '' = '';
 
+  private readonly storage = inject(StorageService);
+
   protected onKey(event: KeyboardEvent): void {
     if (event.key?.length === 1 && !event.ctrlKey && !event.metaKey) this.admit(event, event.key);
   }
@@ -27,18 +30,42 @@ export class InputRestrictionDirective {
 
   protected onPaste(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text/plain') ?? '';
-    if (!acceptsPaste(this.appInputRestriction, text)) event.preventDefault();
+    const meant = this.withPoint(text);
+    if (!acceptsPaste(this.appInputRestriction, meant)) event.preventDefault();
+    else if (meant !== text) insertInstead(event, meant);
   }
 
   private admit(event: Event, character: string): void {
-    const field = event.composedPath()[0];
-    if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+    const field = fieldOf(event);
+    if (!field) return;
     const { value } = field;
     // Number fields have no selection to ask for.
     const before = value.slice(0, field.selectionStart ?? value.length);
     const after = value.slice(field.selectionEnd ?? value.length);
-    if (!acceptsCharacter(this.appInputRestriction, character, before, after)) event.preventDefault();
+    const meant = this.withPoint(character);
+    if (!acceptsCharacter(this.appInputRestriction, meant, before, after)) event.preventDefault();
+    else if (meant !== character) insertInstead(event, meant);
     // The digit replaces a number that begins with zero.
     else if (this.appInputRestriction === 'integer' && value.startsWith('0')) field.select();
   }
+
+  private withPoint(text: string): string {
+    if (!text.includes(',')) return text;
+    const symbol = this.storage.read('companySetting')?.decimalSymbol;
+    return commaIsPoint(this.appInputRestriction, symbol, navigator.language) ? text.replace(',', '.') : text;
+  }
+}
+
+function fieldOf(event: Event): HTMLInputElement | HTMLTextAreaElement | undefined {
+  const [field] = event.composedPath();
+  return field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement ? field : undefined;
+}
+
+/** A number field has no selection; it reads a decimal comma by itself. */
+function insertInstead(event: Event, text: string): void {
+  const field = fieldOf(event);
+  if (!field || field.readOnly || field.selectionStart === null) return;
+  event.preventDefault();
+  field.setRangeText(text, field.selectionStart, field.selectionEnd ?? field.selectionStart, 'end');
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, composed: true }));
 }

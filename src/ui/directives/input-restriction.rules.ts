@@ -29,6 +29,12 @@ export function acceptsCharacter(mode: string, character: string, before: string
   }
 }
 
+/** Whether a comma in a field of this mode is the decimal point. Elsewhere it groups thousands, and is left out. */
+export function commaIsPoint(mode: string, decimalSymbol: string | undefined, language: string): boolean {
+  if (mode !== 'float' && mode !== 'percentage') return false;
+  return decimalSymbol === ',' || (0.5).toLocaleString(language).includes(',');
+}
+
 export function acceptsPaste(mode: string, text: string): boolean {
   return PASTES[mode]?.test(text) ?? true;
 }

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import { keypads } from '../../pages/kit/kit-samples.ts';
-import { button, outcome, prepareKit, shown, textsOf } from '../kit.fixture.ts';
+import { button, outcome, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../modal/modal.service.ts';
 import type { KeypadReport } from './keypad-params.ts';
 import { KeypadComponent } from './keypad.component.ts';

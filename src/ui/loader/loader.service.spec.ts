@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { userEvent } from 'vitest/browser';
 import { AlertService } from '../alert/alert.service.ts';
-import { button, prepareKit, shown, textsOf } from '../kit.fixture.ts';
+import { button, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
 import { LoaderService } from './loader.service.ts';
 
 let loader: LoaderService;

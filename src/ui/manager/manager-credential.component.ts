@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
+import { isFailure } from '../../core/api/refusal.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
@@ -59,11 +60,9 @@ export class ManagerCredentialComponent extends Dialog<ManagerApproval> {
       const discounts = isDiscount ? (data.discount ?? []) : [];
       this.close({ action: true, data: discounts, userunkid: data.userunkid, privileges: data.privileges });
     } catch (failure) {
-      if (failure instanceof Error && !(failure instanceof RequestError)) throw failure;
+      if (!isFailure(failure)) throw failure;
       this.selectField('password');
-      this.explain(
-        failure instanceof RequestError ? '' : (failure as { message?: string } | undefined)?.message,
-      );
+      this.explain(failure instanceof RequestError ? '' : failure.message);
     }
   }
 

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import { demo } from '../../testing/back-office.ts';
 import { DEMO_PASSWORD, signIn } from '../../testing/sign-in.ts';
-import { button, outcome, shown } from '../kit.fixture.ts';
+import { button, outcome, shown } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../modal/modal.service.ts';
 import type { ManagerOperation } from './manager-check.ts';
 

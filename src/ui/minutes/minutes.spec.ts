@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
-import { button, prepareKit, shown } from '../kit.fixture.ts';
+import { button, prepareKit, shown } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../modal/modal.service.ts';
 import { PreparationTimeComponent } from './preparation-time.component.ts';
 import { RangeTimerComponent } from './range-timer.component.ts';

@@ -1,4 +1,5 @@
 import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
+import { Subject } from 'rxjs';
 import { takeBackButton } from '../../platform/back-button.ts';
 import { TapGuard } from './tap-guard.ts';
 
@@ -21,6 +22,9 @@ export interface Layer {
  */
 @Injectable({ providedIn: 'root' })
 export class Layers {
+  /** A dialog or loader has gone, and what lay under it takes taps again. */
+  readonly removed = new Subject<void>();
+
   private readonly tapGuard = inject(TapGuard);
   private readonly zone = inject(NgZone);
   private layers: Layer[] = [];
@@ -56,6 +60,7 @@ export class Layers {
     this.layers = this.layers.filter((other) => other !== layer);
     if (!this.top) this.releaseBackButton();
     this.arrange();
+    this.removed.next();
   }
 
   /** To be called when a layer has changed its element. */

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import { AlertService } from '../alert/alert.service.ts';
-import { allClosed, button, outcome, pause, prepareKit, shown } from '../kit.fixture.ts';
+import { allClosed, button, outcome, pause, prepareKit, shown } from '../../testing/dialog-gestures.ts';
 import { LoaderService } from '../loader/loader.service.ts';
 import { ShortcutService } from '../shortcuts/shortcut.service.ts';
 import { Dialog, unlessDismissed } from './dialog.ts';

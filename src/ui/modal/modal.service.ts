@@ -67,8 +67,9 @@ export class ModalService {
     component: DialogClass<C>,
     event: Event,
     data: NoInfer<Partial<C>> = {},
+    cssClass = '',
   ): Promise<DialogResult<C>> {
-    return resultOf(this.show(popover(component, event, data)));
+    return resultOf(this.show(popover(component, event, data, cssClass)));
   }
 
   openDropdown<Row extends ChoiceRow>(data: DropdownParams<Row>, event: Event): Promise<Row> {
@@ -101,10 +102,15 @@ export class ModalService {
   }
 }
 
-function popover(component: DialogClass<unknown>, event: Event, params: object): DialogRequest {
+function popover(
+  component: DialogClass<unknown>,
+  event: Event,
+  params: object,
+  cssClass = '',
+): DialogRequest {
   // The control that listens, not the icon in it that happened to be hit.
   const anchor = event.currentTarget ?? event.target ?? document.body;
-  return { component, params, cssClass: 'inv-item', anchor };
+  return { component, params, cssClass: `inv-item ${cssClass}`.trim(), anchor };
 }
 
 async function resultOf<R>(closed: Promise<unknown>): Promise<R> {

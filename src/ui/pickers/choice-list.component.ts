@@ -14,6 +14,7 @@ import {
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
 import { TextPipe } from '../../core/texts/text.ts';
+import { SearchFieldComponent } from '../fields/search-field.component.ts';
 import { IconDirective } from '../icon.directive.ts';
 
 /** Rows drawn beyond each edge, so that a fast scroll shows no gap. */
@@ -34,7 +35,7 @@ let lastId = 0;
  */
 @Component({
   selector: 'choice-list',
-  imports: [IconDirective, TextPipe],
+  imports: [IconDirective, SearchFieldComponent, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[style.--row.px]': 'rowHeight', '[style.--rows]': 'rows.length' },
   templateUrl: './choice-list.component.html',

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { button, outcome, shown } from '../kit.fixture.ts';
+import { button, outcome, shown } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../modal/modal.service.ts';
 
 const storage = new StorageService();

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { discounts, floors, manyRows, rowsOf } from '../../pages/kit/kit-samples.ts';
-import { button, option, outcome, prepareKit, shown, textsOf } from '../kit.fixture.ts';
+import { button, option, outcome, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../modal/modal.service.ts';
 import { MultiSelectDropdownComponent } from './multi-select-dropdown.component.ts';
 import { NavigateSelectableComponent } from './navigate-selectable.component.ts';
@@ -59,6 +59,7 @@ describe('the list picker', () => {
     await search.fill('wine');
     await selectAll.click();
     await search.clear();
+    await expect.element(selectAll).not.toBeChecked();
     await option('Beer').click();
     await expect.element(selectAll).toBeChecked();
     await option('Beer').click();

@@ -1,12 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
+import { later } from '../../core/later.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
 import { ChoiceListComponent } from './choice-list.component.ts';
-import { NewReasonService } from './new-reason.service.ts';
 import type { MultiSelectableParams } from './picker-params.ts';
 
 /** The list picker. `ModalService.pickOne` and `pickMany` open it and know the type of its result. */
@@ -63,7 +63,7 @@ export class SelectableModalComponent
   protected selectAll = false;
 
   private readonly zqAlert = inject(AlertService);
-  private readonly newReasonService = inject(NewReasonService);
+  private readonly newReasons = later(async () => (await import('./new-reason.service.ts')).NewReasonService);
 
   ngOnInit(): void {
     this.items = this.data;
@@ -77,10 +77,11 @@ export class SelectableModalComponent
     this.selectAll = this.data.every((other) => other.selected);
   }
 
-  /** Under a search it acts on what the user sees. */
+  /** Under a search it acts on what the user sees; its own tick counts all rows. */
   protected selectAllItem(listed: ChoiceRow[]): void {
-    this.selectAll = !this.selectAll;
-    for (const row of listed) row.selected = this.selectAll;
+    const ticked = !listed.every((row) => row.selected);
+    for (const row of listed) row.selected = ticked;
+    this.selectAll = this.data.every((row) => row.selected);
   }
 
   protected saveModal(): void {
@@ -89,8 +90,8 @@ export class SelectableModalComponent
     else void this.zqAlert.showAlertMessage('Alert', 'Please select atleast one item.');
   }
 
-  protected addRemark(): void {
-    this.newReasonService.ask(this.reasontype, (row) => {
+  protected async addRemark(): Promise<void> {
+    (await this.newReasons()).ask(this.reasontype, (row) => {
       this.data.push(row);
       this.items = [...this.data];
       this.itemClick(row);

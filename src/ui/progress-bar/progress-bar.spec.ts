@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { StoredRecords } from '../../core/records/stored-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { textsOf } from '../kit.fixture.ts';
+import { textsOf } from '../../testing/dialog-gestures.ts';
 import { ProgressBarComponent } from './progress-bar.component.ts';
 
 it.each([

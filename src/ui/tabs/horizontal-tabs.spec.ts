@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { menuGroups, splitParts } from '../../pages/kit/kit-samples.ts';
-import { button } from '../kit.fixture.ts';
+import { button } from '../../testing/dialog-gestures.ts';
 import { HorizontalTabsComponent, type TabRecord } from './horizontal-tabs.component.ts';
 
 @Component({

@@ -1,7 +1,7 @@
-import type { MenuItemLayout } from '../../core/records/menu-records.ts';
-import { isNonZero, type JsonText, parseJson } from '../../core/records/values.ts';
-import type { MenuDisplaySetting } from '../../order/roads/outlet-setup.ts';
-import { DEFAULT_COLUMNS, type TileDisplay } from '../order-screen/tiles/tiles.rules.ts';
+import type { MenuItemLayout } from '../../../core/records/menu-records.ts';
+import { isNonZero, type JsonText, parseJson } from '../../../core/records/values.ts';
+import type { MenuDisplaySetting } from '../../../order/roads/outlet-setup.ts';
+import { DEFAULT_COLUMNS, type TileDisplay } from './tiles.rules.ts';
 
 export interface DisplayConfig extends TileDisplay {
   /** The item code field takes the focus, not the search field. */

@@ -1,18 +1,19 @@
 import { inject, Injectable } from '@angular/core';
-import { DatabaseService } from '../../core/database/database.service.ts';
-import { DeviceService } from '../../core/device/device.service.ts';
-import type { LoginReply, LoginResult } from '../../core/records/session-records.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
-import { isNonZero, isOn } from '../../core/records/values.ts';
-import { privilegeLists } from '../../core/user-rights.ts';
-import { AuthService } from '../../services/session/auth.service.ts';
-import type { LoginRequest, RecoveryEmail } from '../../services/session/session-requests.ts';
-import { NavigatorService } from '../../shell/navigator.service.ts';
-import { loadPage } from '../../shell/pages.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
-import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
-import { applyBrand } from '../../shell/brand.ts';
+import { accepted, Refusal } from '../../../core/api/refusal.ts';
+import { DatabaseService } from '../../../core/database/database.service.ts';
+import { DeviceService } from '../../../core/device/device.service.ts';
+import type { LoginReply, LoginResult } from '../../../core/records/session-records.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
+import { isNonZero, isOn } from '../../../core/records/values.ts';
+import { privilegeLists } from '../../../core/user-rights.ts';
+import { AuthService } from '../../../services/session/auth.service.ts';
+import type { LoginRequest, RecoveryEmail } from '../../../services/session/session-requests.ts';
+import { NavigatorService } from '../../../shell/navigator.service.ts';
+import { loadPage } from '../../../shell/pages.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { applyBrand } from '../../../shell/brand.ts';
 import { EntryService } from './entry.service.ts';
 import * as rules from './login.rules.ts';
 
@@ -74,7 +75,7 @@ export class LoginFlow {
     if (!login) return 'stopped';
     const outcome = await this.entryService.attempt(async () => {
       const reply = await this.auth.emailSave(answer);
-      if (reply.status !== 'success') throw reply;
+      accepted(reply);
       return this.handOver(login);
     });
     return outcome === 'left' ? outcome : 'askEmail';
@@ -84,7 +85,7 @@ export class LoginFlow {
   async openTerminalOutlet(login: LoginResult): Promise<void> {
     const lists = await this.auth.getUsersOutlets(login.userunkid, login.sysdefined);
     // A refusal must not pass for a user without outlets.
-    if (lists.outlet === undefined) throw new Error('The outlets were refused');
+    if (lists.outlet === undefined) throw new Refusal('The outlets were refused');
     const { outlet, terminal, alloutlet, interface: interfaces } = lists;
     await this.nav.push('TerminalOutletPage', {
       login_data: { ...login, outlet, terminal, alloutlet, interface: interfaces },
@@ -101,7 +102,7 @@ export class LoginFlow {
     }
     const login = await this.entryService.attempt(async () => {
       const { data } = await this.auth.getPrivilege();
-      if (!data) throw new Error('The privileges were refused');
+      if (!data) throw new Refusal('The privileges were refused');
       return data;
     }, WENT_WRONG);
     return login ? { ...login, issaved: reply.issaved ?? 0 } : 'stopped';
@@ -153,7 +154,7 @@ export class LoginFlow {
     if (shiftdata.isNewShift) {
       shiftdata.shiftdetails = await this.entryService.attempt(async () => {
         const { data } = await this.auth.getCurrencyList();
-        if (!Array.isArray(data)) throw new Error('The currencies were refused');
+        if (!Array.isArray(data)) throw new Refusal('The currencies were refused');
         return data;
       }, ['Shift', 'Some error occured.']);
       if (!shiftdata.shiftdetails) return 'stopped';

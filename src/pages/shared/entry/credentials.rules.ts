@@ -31,7 +31,8 @@ const CHECKS: Record<keyof Credentials, (value: string) => string | undefined> =
   },
   hotelcode: (value) => {
     if (!value) return 'Please enter restaurant code.';
-    return value.length > CODE_LENGTH || /\D/.test(value) ? '' : undefined;
+    if (/\D/.test(value)) return 'Restaurant code must be digits only.';
+    return value.length > CODE_LENGTH ? '' : undefined;
   },
 };
 

@@ -11,7 +11,7 @@ test.each([
   [x(5), '', '', { field: 'password', message: 'Please enter password.' }],
   [x(16), x(7), '', { field: 'password', message: 'Password must be from 8 to 16 characters.' }],
   [x(5), x(16), '', { field: 'hotelcode', message: 'Please enter restaurant code.' }],
-  [x(5), x(8), '12a', { field: 'hotelcode', message: '' }],
+  [x(5), x(8), '12a', { field: 'hotelcode', message: 'Restaurant code must be digits only.' }],
   ['  ab ', ' '.repeat(8), '1', undefined],
 ])('the first problem of "%s", "%s", "%s"', (username, password, hotelcode, problem) => {
   expect(firstProblem({ username, password, hotelcode })).toEqual(problem);

@@ -1,11 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { RequestError } from '../../core/api/server-reply.ts';
-import { DatabaseService } from '../../core/database/database.service.ts';
-import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import { NavigatorService } from '../../shell/navigator.service.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
-import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { isFailure } from '../../../core/api/refusal.ts';
+import { DatabaseService } from '../../../core/database/database.service.ts';
+import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import { LogoutService } from '../../../shell/session/logout.service.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../../ui/loader/loader.service.ts';
 
 type Message = readonly [title: string, text: string];
 
@@ -18,7 +18,7 @@ export class EntryService {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly nav = inject(NavigatorService);
+  private readonly logoutService = inject(LogoutService);
   private readonly menuController = inject(MenuController);
 
   /** Does a step under the loader. When it fails, the user is told and the answer is undefined. */
@@ -27,7 +27,7 @@ export class EntryService {
       return await this.loader.during(step);
     } catch (error) {
       void this.zqAlert.showAlertMessage(...message);
-      if (!isFailedCall(error)) throw error;
+      if (error && !isFailure(error)) throw error;
       this.databaseService.logIt('ERROR', error, 'LOGIN');
       return undefined;
     }
@@ -43,12 +43,8 @@ export class EntryService {
     void this.menuController.enable(false, 'appMenu');
   }
 
+  /** Ends whatever session has begun, or a reload would get past the login page. */
   backToLogin(): Promise<void> {
-    return this.nav.setRoot('LoginPage');
+    return this.logoutService.abandon();
   }
-}
-
-/** No reply, or a refusal; the subclasses of `Error` that the language itself throws are faults of ours. */
-function isFailedCall(error: unknown): boolean {
-  return error instanceof RequestError || !(error instanceof Error) || error.constructor === Error;
 }

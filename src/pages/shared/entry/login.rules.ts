@@ -1,7 +1,7 @@
-import { Privilege } from '../../core/privileges.ts';
-import type { LoginReply, LoginResult, ShiftData } from '../../core/records/session-records.ts';
-import { isEmpty, isNonZero, isOn } from '../../core/records/values.ts';
-import type { LoginRequest } from '../../services/session/session-requests.ts';
+import { Privilege } from '../../../core/privileges.ts';
+import type { LoginReply, LoginResult, ShiftData } from '../../../core/records/session-records.ts';
+import { isEmpty, isNonZero, isOn } from '../../../core/records/values.ts';
+import type { LoginRequest } from '../../../services/session/session-requests.ts';
 
 export type LoginMode = 'NORMAL' | 'PIN' | 'SWIPECARD';
 

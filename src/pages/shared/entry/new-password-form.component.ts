@@ -8,9 +8,9 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { AlertService } from '../../ui/alert/alert.service.ts';
-import { hasPasswordLength, newPasswordProblem } from '../login/credentials.rules.ts';
-import { EntryFieldComponent } from '../login/entry-field.component.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { hasPasswordLength, newPasswordProblem } from './credentials.rules.ts';
+import { EntryFieldComponent } from './entry-field.component.ts';
 
 /** Takes a new password twice, and hands it on when it keeps the rules. */
 @Component({

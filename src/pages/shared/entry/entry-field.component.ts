@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, Input, output } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IconDirective } from '../../ui/icon.directive.ts';
+import { IconDirective } from '../../../ui/icon.directive.ts';
 
 /** A labelled field of the sign-in and password screens. */
 @Component({

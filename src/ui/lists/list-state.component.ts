@@ -1,0 +1,71 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  type DoCheck,
+  ElementRef,
+  inject,
+  Input,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import { failureText } from '../failures.ts';
+import { IconDirective } from '../icon.directive.ts';
+import type { PagedList } from './paged-list.ts';
+
+type ShownList = Pick<PagedList<unknown>, 'rows' | 'state' | 'failure' | 'isEmpty' | 'more' | 'retry'>;
+
+/** Stands last in a list's `.scroll`: says loading, empty or failed, and asks for more when it comes into view. */
+@Component({
+  selector: 'list-state',
+  imports: [IconDirective, IonButton, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { '[class.alone]': '!list.rows.length' },
+  styleUrl: './list-state.component.css',
+  template: `
+    @if (list.state === 'loading') {
+      <div class="note waiting" role="status" [attr.aria-label]="'front_common.lbl_loading' | text">
+        <span class="spinner"></span>
+      </div>
+    } @else if (list.state === 'failed') {
+      <div class="note" role="alert">
+        <app-icon class="stop" name="warning-outline" aria-hidden="true" />
+        <p>{{ reason }}</p>
+        <ion-button fill="outline" (click)="list.retry()">{{ 'order.lbl_menu_retry' | text }}</ion-button>
+      </div>
+    } @else if (list.isEmpty) {
+      <div class="note">
+        <app-icon [name]="icon" aria-hidden="true" />
+        <h2>{{ emptyText }}</h2>
+        <ng-content />
+      </div>
+    }
+  `,
+})
+export class ListStateComponent implements DoCheck {
+  @Input({ required: true }) list!: ShownList;
+  @Input() emptyText = text('common.lbl35');
+  @Input() icon = 'search-outline';
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly observer = new IntersectionObserver((entries) => {
+    if (entries.at(-1)?.isIntersecting) void this.list.more();
+  });
+  private watchedRows?: unknown[];
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.observer.disconnect());
+  }
+
+  protected get reason(): string {
+    return failureText(this.list.failure, text('front_common.lbl_not_loaded'));
+  }
+
+  /** Looks afresh after every page: one that doesn't fill the screen leaves the end in view. */
+  ngDoCheck(): void {
+    if (this.list.rows === this.watchedRows) return;
+    this.watchedRows = this.list.rows;
+    this.observer.disconnect();
+    this.observer.observe(this.element);
+  }
+}
