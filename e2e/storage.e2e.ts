@@ -12,12 +12,13 @@ import {
   save,
   tapItem,
 } from './order-steps.ts';
-import { dismissAlert, keptOffline, signIn } from './steps.ts';
+import { dismissAlert, keptOffline, setFirstPage, signIn } from './steps.ts';
 
-test.use({ officeOptions: NO_HISTORY });
+test.use({ officeOptions: NO_HISTORY, serviceWorkers: 'allow' });
 
 test.beforeEach(async ({ page, office }) => {
   await office.demo('table/folio', undefined, 'DELETE');
+  await setFirstPage(office, 'waiter', '2');
   await openOrderScreen(page, 'waiter');
   await keptOffline(page);
 });

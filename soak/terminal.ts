@@ -1,8 +1,15 @@
+import { execFileSync } from 'node:child_process';
 import { type BrowserContext, chromium, type Page } from '@playwright/test';
 import { watchErrors } from '../e2e/fixtures.ts';
 import { findChromium } from '../scripts/chromium.js';
 
 const PATIENCE_MS = 20_000;
+
+/** The browser's process group, which a start script may lead. Windows has none. */
+function groupOf(pid: number): number {
+  if (process.platform === 'win32') return pid;
+  return -Number(execFileSync('ps', ['-o', 'pgid=', '-p', String(pid)], { encoding: 'utf8' }));
+}
 
 /** One life of a browser on a profile that outlives it. */
 export class Terminal {
@@ -10,13 +17,13 @@ export class Terminal {
   /** What the application didn't catch. */
   readonly errors: string[];
   killed = false;
-  private readonly pid: number;
+  private readonly group: number;
   readonly gone: Promise<unknown>;
 
   private constructor(context: BrowserContext, pid: number) {
     this.page = context.pages()[0];
     this.errors = watchErrors(context);
-    this.pid = pid;
+    this.group = groupOf(pid);
     this.gone = new Promise((resolve) => context.once('close', resolve));
   }
 
@@ -35,9 +42,9 @@ export class Terminal {
     return new Terminal(context, processInfo.find(({ type }) => type === 'browser')!.id);
   }
 
-  /** The browser leads a process group of its own: all of it dies at once, with no chance to write anything. */
+  /** The browser has a process group of its own: all of it dies at once, with no chance to write anything. */
   async kill(): Promise<void> {
-    if (!this.killed) process.kill(process.platform === 'win32' ? this.pid : -this.pid, 'SIGKILL');
+    if (!this.killed) process.kill(this.group, 'SIGKILL');
     this.killed = true;
     await this.gone;
   }

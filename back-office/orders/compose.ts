@@ -51,7 +51,12 @@ export class OrderComposer {
       const price = chosen?.applyrateonsale === '1' ? chosen.price : 0;
       return chosen ? this.model.prepareModifierItem({ ...chosen, price }, quantity) : [];
     });
-    const line = this.model.prepareItem({ ...product, quantity, modifier });
+    const line = this.model.prepareItem({
+      ...product,
+      kotunkid: product.kot_deviceunkid,
+      quantity,
+      modifier,
+    });
     this.order.orderdata.push(Object.assign(line, { waiterunkid: this.order.guestdata.waiterunkid }));
     return this;
   }

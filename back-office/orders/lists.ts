@@ -2,10 +2,11 @@ import { isOn, roundTo } from '../../src/order/engine/amounts.ts';
 import { isLive } from '../../src/order/engine/line-facts.ts';
 import type { Call } from '../core/paths.ts';
 import { asFields, asText } from '../core/values.ts';
+import { stays } from '../hotel/tables.ts';
 import { currencyDigits, userName } from './master.ts';
 import { folios, type Folio } from './tables.ts';
 
-const TYPE_LABELS = ['', 'Dine In', 'Takeaway', 'Room Service', 'Delivery', 'No Charge'];
+export const TYPE_LABELS = ['', 'Dine In', 'Takeaway', 'Room Service', 'Delivery', 'No Charge'];
 const naturally = new Intl.Collator('en', { numeric: true }).compare;
 
 export type OrderRow = ReturnType<typeof orderRow>;
@@ -55,6 +56,7 @@ export function orderRow(folio: Folio) {
     paymenttype: payments.at(-1)?.paymenttype ?? '',
     morvel_ref_id: header.morvel_ref_id ?? '',
     linkmasterunkid: header.linkmasterunkid,
+    room_status: header.linkmasterunkid ? (stays.get(header.linkmasterunkid)?.order_status ?? '') : '',
     linkpaymentmaster: header.linkpaymentmasterid,
     ms_orderdatetime: header.time,
     receipt_print_counter: header.receipt_print_counter,
@@ -69,7 +71,7 @@ const tabOf = ({ state }: Folio) => (state === 'wastage' ? 'voided' : state);
 export function filtered(call: Call, status = call.text('order_status')): Folio[] {
   const type = Number(call.text('order_type'));
   const place = call.text('roomtableinfo');
-  const stays = call
+  const links = call
     .text('roomlinkmasterunkid')
     .split(',')
     .map((link) => link.trim())
@@ -87,7 +89,7 @@ export function filtered(call: Call, status = call.text('order_status')): Folio[
       (!status || tabOf(folio) === status) &&
       (!type || header.type === type) &&
       (!place || header.tableunkid === place || header.room_no === place) &&
-      (!stays.length || stays.includes(header.linkmasterunkid)) &&
+      (!links.length || links.includes(header.linkmasterunkid)) &&
       (!owner || header.userunkid === owner) &&
       !(hideAbsorbed && folio.voided?.absorbedBy)
     );

@@ -1,5 +1,6 @@
 import { isVoided } from '../../src/order/engine/line-facts.ts';
 import type { StoredPart } from '../../src/order/engine/order-record.ts';
+import { pick } from '../../src/order/engine/pick.ts';
 import { nextId } from '../core/store.ts';
 
 interface Part extends StoredPart {
@@ -22,12 +23,14 @@ export const WHOLE: Overlay = { stale: false, changedSince: () => false };
 /**
  * Lays the sent parts over the stored ones, matched by id or else by change code.
  * `build` gets the sent fields on top of the stored, with the id in place.
+ * `within` names the lists of a part that are merged in their turn, also when the part itself has lost.
  */
 export function mergeParts<P extends Part>(
   stored: readonly P[] = [],
   sent: readonly P[] = [],
   overlay: Overlay,
   build: (part: P, before: P | undefined) => P,
+  within: (keyof P)[] = [],
 ): P[] {
   const unmatched = new Set(sent);
   const take = (matches: (part: P) => boolean) => {
@@ -42,7 +45,9 @@ export function mergeParts<P extends Part>(
     const part =
       byId[i] ?? take((p) => p.hash_code === before.hash_code && p.productunkid === before.productunkid);
     if (!part) return overlay.stale ? [before] : [];
-    if (overlay.changedSince(before.foliodetailunkid ?? '') && !winsConflict(part, before)) return [before];
+    if (overlay.changedSince(before.foliodetailunkid ?? '') && !winsConflict(part, before)) {
+      return [before.void || !within.length ? before : build({ ...before, ...pick(part, within) }, before)];
+    }
     return [build({ ...before, ...part, foliodetailunkid: before.foliodetailunkid, updated: 0 }, before)];
   });
   const added = [...unmatched].map((part) =>

@@ -1,12 +1,13 @@
 import fc from 'fast-check';
+import { DiscountTarget } from '../../src/order/engine/discount-calculator.ts';
 import { OrderDataFilter } from '../../src/order/engine/order-data-filter.ts';
 import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
-import type { OrderRecord } from '../../src/order/engine/order-record.ts';
+import type { OrderItemLine, OrderRecord } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { seedOf, UNTIMED } from '../../src/order/engine/testing/random-order.fixture.ts';
 import { findProductBySku, stockOf } from '../catalog/look-ups.ts';
 import { discounts, extraCharges, modifierGroups, paymentTypes, products } from '../catalog/tables.ts';
-import { outlets, users } from '../company/tables.ts';
+import { audit, outlets, users } from '../company/tables.ts';
 import { unwrap } from '../core/call.ts';
 import { addDays, dateText, dateTimeText, setClock } from '../core/clock.ts';
 import { loadDomains, openData } from '../core/domains.ts';
@@ -288,6 +289,70 @@ describe('late copies', () => {
     till.save(remarked(read, 'online', first));
     terminal().sync(remarked(read, 'offline', second));
     expect(till.get(read.guestdata.foliounkid).orderdata[0].remark).toBe(expected);
+  });
+
+  const percent = discounts
+    .all()
+    .find((row) => row.discount_type === '1' && Number(row.apply_on) !== DiscountTarget.order)!;
+  const [modifier] = modifierGroups.all().flatMap((group) => group.entries);
+  const prepared = () =>
+    open().add(soup, 1, [modifier.modifieritemtranunkid]).discount(percent).order.orderdata[0];
+  const edits: Record<string, (line: OrderItemLine) => unknown> = {
+    less: (line) => model.removeQuantity(line, 1),
+    remark: (line) => (line.remark = 'Hot'),
+    seat: (line) => (line.pax = 3),
+    modifier: (line) => line.modifier.push(...prepared().modifier),
+    discount: (line) => line.discount.push(...prepared().discount),
+    otherRemark: (line) => (line.remark = 'Cold'),
+  };
+  function edited(order: OrderRecord, names: string[], time: string): OrderRecord {
+    const copy = structuredClone(order);
+    for (const name of names) edits[name](copy.orderdata[0]);
+    return withMore(copy, 0, time);
+  }
+  const auditOf = ({ guestdata }: OrderRecord) =>
+    audit.all().flatMap((entry) => (entry.foliounkid === guestdata.foliounkid ? entry.operation : []));
+
+  it.each([
+    [['less', 'remark', 'modifier', 'discount'], ['seat']],
+    [['seat'], ['less', 'remark', 'modifier', 'discount']],
+    [
+      ['discount', 'remark', 'seat'],
+      ['discount', 'less', 'modifier'],
+    ],
+  ])('merges %j made online with %j made offline on one line, whoever was later', (online, offline) => {
+    for (const [first, second] of [
+      [early, late],
+      [late, early],
+    ]) {
+      const till = terminal('cashier');
+      const read = till.saveAndRead(newOrder());
+      till.save(edited(read, online, first));
+      terminal().sync(edited(read, offline, second));
+      const merged = till.get(read.guestdata.foliounkid);
+      expect(merged.orderdata).toMatchObject([
+        { quantity: 1, remark: 'Hot', pax: 3, modifier: [{ void: 0 }], discount: [{ void: 0 }] },
+      ]);
+      const alone = edited(read, [...new Set([...online, ...offline])], late);
+      expect(folios.get(read.guestdata.foliounkid)?.sums.finalTotal).toBe(totals(alone).finalTotal);
+      expect(auditOf(read)).toEqual([]);
+    }
+  });
+
+  const paidUp: Edit = (order) => ({
+    ...order,
+    paymentdata: open().pay(cash, totals(order).baldue).order.paymentdata,
+  });
+  it.each<[Edit, Edit, string[]]>([
+    [(o) => edited(o, ['remark'], early), (o) => edited(o, ['otherRemark'], late), ['Lost Change']],
+    [paidUp, withLine, ['Late Change']],
+    [paidUp, paidUp, ['Late Change', 'Overpayment']],
+  ])('leaves audit rows for what a merge cannot put right (%#)', (online, offline, expected) => {
+    const till = terminal('cashier');
+    const read = till.saveAndRead(newOrder());
+    till.save(online(read));
+    terminal().sync(offline(read));
+    expect(auditOf(read)).toEqual(expected);
   });
 
   it("counts a device's own change once, however often and whichever way it arrives", () => {

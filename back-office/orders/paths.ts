@@ -1,7 +1,7 @@
 import { isLive } from '../../src/order/engine/line-facts.ts';
 import type { SentOrder } from '../../src/order/engine/order-data-filter.ts';
 import { stockOf } from '../catalog/look-ups.ts';
-import { audit, outlets, type AuditEntry } from '../company/tables.ts';
+import { audit, outlets, users, type AuditEntry, type User } from '../company/tables.ts';
 import { dateTimeText } from '../core/clock.ts';
 import '../core/facts.ts';
 import { logins } from '../core/login.ts';
@@ -89,7 +89,7 @@ function lockList(call: Call): object {
     const user_name = userName(logins.get(lock.login)?.user);
     return { foliounkid, display_order_no, Table_Name: table_name, Order_Type: order_type, user_name };
   });
-  return { cnt: rows.length, data: page(rows, call) };
+  return { cnt: rows.length, data: call.args['selectedAll'] === true ? rows : page(rows, call) };
 }
 
 function pastOrders(call: Call): object {
@@ -119,13 +119,20 @@ paths({
   'order/get': { run: (call) => ({ data: foliosOf(call.text('foliounkid')).map(deviceCopy) }) },
   'order/sync_list': {
     run: (call) => ({
-      list: page(filtered(call), call).map(({ foliounkid, guestunkid, sent_at, guestdata }) => {
+      list: page(filtered(call), call).map(({ foliounkid, guestunkid, guestdata }) => {
         const { display_order_no, updated_at } = guestdata;
-        return { foliounkid, guestunkid, display_order_no, updated_at, sent_at };
+        return { foliounkid, guestunkid, display_order_no, updated_at };
       }),
     }),
   },
   'order/list': { run: orderList },
+  'user/setCustomColumn': {
+    run(call) {
+      const { customColumn } = asFields(parsed(call.args['data']));
+      if (!Array.isArray(customColumn)) refuse('These are no column layouts.');
+      users.save({ ...call.user, customcol: customColumn as User['customcol'] });
+    },
+  },
   'order/getordercount': { run: (call) => ({ cnt: orderCounts(call) }) },
   'order/void': { right: voidRights, approval: 'VoidOrder', once: true, run: voidOrders },
   'order/getpostedpayment': {

@@ -1,11 +1,9 @@
-import { round4 } from '../../src/order/engine/amounts.ts';
+import { num, round4 } from '../../src/order/engine/amounts.ts';
 import { isLive } from '../../src/order/engine/line-facts.ts';
-import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
 import type { OrderItemLine, OrderRecord } from '../../src/order/engine/order-record.ts';
-import { serverMaster } from './master.ts';
 import type { Folio } from './tables.ts';
 
-const isSameLine = (a: OrderItemLine, b: OrderItemLine) =>
+export const isSameLine = (a: OrderItemLine, b: OrderItemLine) =>
   a.foliodetailunkid === b.foliodetailunkid ||
   (a.hash_code === b.hash_code && a.productunkid === b.productunkid);
 
@@ -22,19 +20,16 @@ export function noteQuantities(folio: Folio, stored: Folio, device: string | und
  * After a merge: one more beer from each of two devices is two more beers. A line gets the sent quantity
  * and what other devices changed since the copy was made. The sender's own changes are in its copy.
  */
-export function addUpQuantities(folio: Folio, sent: OrderRecord, device: string, userunkid: string): void {
+export function addUpQuantities(folio: Folio, sent: OrderRecord, device: string): void {
   const unseen = (folio.quantityChanges ?? []).filter(
     (change) => change.upon >= sent.guestdata.hash_code && change.device !== device,
   );
   for (const line of folio.orderdata.filter(isLive)) {
     const changes = unseen.filter((change) => change.line === line.foliodetailunkid);
     const own = sent.orderdata.find((other) => isSameLine(other, line));
-    if (!own || !changes.length) continue;
+    if (!own || (!changes.length && own.foliodetailunkid && !num(own.updated))) continue;
     const quantity = round4(changes.reduce((sum, change) => sum + change.by, own.quantity));
     // Where both took off more than there was, they meant the same units.
-    if (quantity <= 0 || quantity === line.quantity) continue;
-    line.quantity = line.oldquantity = quantity;
-    new OrderItemModel(serverMaster(userunkid)).recalculateLine(line, true);
-    for (const tax of [line, ...line.modifier].flatMap((sold) => sold.tax)) tax.updated = 0;
+    if (quantity > 0) line.quantity = line.oldquantity = quantity;
   }
 }

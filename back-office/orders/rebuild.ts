@@ -10,6 +10,7 @@ import {
   type SoldLine,
   type TaxLine,
 } from '../../src/order/engine/order-record.ts';
+import { currencies } from '../catalog/tables.ts';
 import { nextId } from '../core/store.ts';
 import { chargeFields, discountFields, itemFields, modifierFields, taxFields, userName } from './master.ts';
 import { mergeParts, type Overlay } from './merge.ts';
@@ -27,8 +28,12 @@ interface Context extends Overlay {
  */
 export function rebuildParts(stored: Parts | undefined, sent: Parts, context: Context): Parts {
   const { foliounkid, userunkid } = context;
-  const lines = mergeParts(stored?.orderdata, sent.orderdata, context, (line, before) =>
-    item(line, before, context),
+  const lines = mergeParts(
+    stored?.orderdata,
+    sent.orderdata,
+    context,
+    (line, before) => item(line, before, context),
+    ['modifier', 'discount'],
   );
   return {
     orderdata: lines.map((line, i) => ({ ...line, itemorderid: positionId(i) })),
@@ -54,7 +59,10 @@ export function rebuildParts(stored: Parts | undefined, sent: Parts, context: Co
           context,
           (charge) => charge,
         );
-        return { ...kept, extracharge, add: 1, userpin: '' };
+        // A bulk settlement names an account only in the description.
+        const paymentmethod = kept.paymentmethod ?? kept.description;
+        const sign = currencies.get(kept.currencyunkid)?.sign;
+        return { ...kept, paymentmethod, sign, currencyname: sign, extracharge, add: 1, userpin: '' };
       },
     ),
     tipdata: mergeParts(stored?.tipdata, sent.tipdata, context, (tip) => tip),
@@ -72,8 +80,12 @@ function item(sent: OrderItemLine, before: OrderItemLine | undefined, context: C
   line.price = num(line.apply_rate ?? line.baseprice);
   line.totalprice = lineTotal(line, line.baseprice * line.quantity, divisorOf(line));
   line.prediscountprice ??= line.totalprice;
-  line.modifier = mergeParts(before?.modifier, sent.modifier, context, (modifier, was) =>
-    modifierLine(modifier, was, line, context),
+  line.modifier = mergeParts(
+    before?.modifier,
+    sent.modifier,
+    context,
+    (modifier, was) => modifierLine(modifier, was, line, context),
+    ['discount'],
   ).map((modifier, i) => ({ ...modifier, moditemorderid: positionId(i) }));
   return Object.assign(line, { addFlag: 1, difference: 0 });
 }

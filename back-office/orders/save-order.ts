@@ -1,19 +1,31 @@
 import { isOn, num, roundTo } from '../../src/order/engine/amounts.ts';
 import { findOrderTotal } from '../../src/order/engine/find-order-total.ts';
+import { isLive } from '../../src/order/engine/line-facts.ts';
 import type { SentOrder } from '../../src/order/engine/order-data-filter.ts';
+import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
 import { ABSORBED, type OrderRecord } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { readOrder } from '../../src/order/engine/read-order.ts';
-import { audit, outlets, users, type Outlet } from '../company/tables.ts';
+import { outlets, users, type Outlet } from '../company/tables.ts';
 import { dateTimeText, workingDate } from '../core/clock.ts';
 import { digest } from '../core/login.ts';
 import { refuse } from '../core/refusal.ts';
 import { nextId } from '../core/store.ts';
+import { refundVoidedCards } from '../gateway/refunds.ts';
+import { takeBackVoidedPostings } from '../hotel/voided-postings.ts';
 import { runningShift } from '../shifts/running-shift.ts';
+import {
+  auditOrder,
+  auditOutcome,
+  dropSecondDiscounts,
+  headerLosses,
+  mergeLineFields,
+  noteLineFields,
+} from './conflicts.ts';
 import { giveNumbers, linkGuest, mergeHeader } from './header.ts';
 import { currencyDigits, serverMaster } from './master.ts';
 import { WHOLE, type Overlay } from './merge.ts';
-import { addUpQuantities, noteQuantities } from './quantities.ts';
+import { addUpQuantities, isSameLine, noteQuantities } from './quantities.ts';
 import { rebuildParts } from './rebuild.ts';
 import { storeFolio } from './store-folio.ts';
 import { folios, type Folio } from './tables.ts';
@@ -64,9 +76,13 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
   for (const payment of saver.source === 'seed' ? [] : folio.paymentdata.slice(stored?.paymentdata.length)) {
     payment.shift = runningShift(payment.userunkid || saver.userunkid)?.shiftunkid;
   }
+  refundVoidedCards(folio, saver.userunkid);
+  takeBackVoidedPostings(folio);
   folio.taken = [fingerprint, ...folio.taken].slice(0, REMEMBERED_COPIES);
-  if (saver.source === 'sync') folio.sent_at = sent.guestdata.updated_at;
-  return storeFolio(folio, stored, saver.source === 'seed' ? new Date(folio.guestdata.time) : undefined);
+  if (saver.source === 'seed') return storeFolio(folio, stored, new Date(folio.guestdata.time));
+  const saved = storeFolio(folio, stored);
+  auditOutcome(saved, stored, saver.userunkid, !online);
+  return saved;
 }
 
 const bornOf = ({ guestdata }: OrderRecord) => `${guestdata.guestunkid} ${guestdata.hash_code}`;
@@ -140,12 +156,32 @@ function changed(stored: Folio, sent: OrderRecord, saver: Saver, online: boolean
   const context = { ...overlay, foliounkid: folio.foliounkid, userunkid: saver.userunkid };
   Object.assign(folio, rebuildParts(folio, sent, context));
   folio.guestdata = mergeHeader(folio.guestdata, sent.guestdata, overlay);
-  if (overlay.stale && saver.device) addUpQuantities(folio, sent, saver.device, saver.userunkid);
-  noteQuantities(folio, stored, saver.device);
-  if (overlay.stale) recalculate(folio, saver.userunkid);
+  if (overlay.stale) reconcile(folio, stored, sent, overlay, saver);
   else folio.lastSender = senderOf(sent, saver);
-  if (stored.voided) noteLateCopy(folio, saver);
+  noteQuantities(folio, stored, saver.device);
+  noteLineFields(folio, stored, saver.device);
   return folio;
+}
+
+/** Makes one order of what two sides have changed, and tells the audit table what it couldn't keep. */
+function reconcile(folio: Folio, stored: Folio, sent: OrderRecord, overlay: Overlay, saver: Saver): void {
+  const { device, userunkid } = saver;
+  if (device) addUpQuantities(folio, sent, device);
+  const losses = [
+    ...mergeLineFields(folio, stored, sent, device),
+    ...dropSecondDiscounts(folio),
+    ...headerLosses(folio, stored, sent, overlay),
+  ];
+  const model = new OrderItemModel(serverMaster(userunkid));
+  for (const line of folio.orderdata.filter(isLive)) {
+    if (!overlay.changedSince(line.foliodetailunkid ?? '')) continue;
+    model.recalculateLine(line, true);
+    for (const tax of [line, ...line.modifier].flatMap((sold) => sold.tax)) tax.updated = 0;
+  }
+  recalculate(folio, userunkid);
+  if (!losses.length) return;
+  const description = `Two terminals changed order ${folio.guestdata.display_order_no}. Not kept: ${losses.join('; ')}.`;
+  auditOrder(folio, userunkid, 'Lost Change', description);
 }
 
 function senderOf({ guestdata }: OrderRecord, { source = 'terminal', device }: Saver): Folio['lastSender'] {
@@ -159,7 +195,9 @@ function overlayOf(stored: Folio, sent: OrderRecord, saver: Saver): Overlay {
   const [last, own] = [stored.lastSender, senderOf(sent, saver)];
   // The device went on from its own last copy, and nobody else has touched the order.
   if (last && own?.sender === last.sender && own.base === last.base && own.stamp >= last.stamp) {
-    if (saver.source === 'sync' || !sent.guestdata.foliounkid) return WHOLE;
+    // Another tab of that device went on from the same version, but lacks the lines of this one.
+    const hasAllLines = stored.orderdata.every((line) => sent.orderdata.some((own) => isSameLine(own, line)));
+    if (!sent.guestdata.foliounkid || (saver.source === 'sync' && hasAllLines)) return WHOLE;
   }
   return { stale: true, changedSince: (id) => stored.changedIn[id] > base };
 }
@@ -190,15 +228,4 @@ function settle(folio: Folio, sent: OrderRecord, { userunkid }: Saver): Folio {
     );
   }
   return folio;
-}
-
-function noteLateCopy(folio: Folio, { userunkid }: Saver): void {
-  audit.add({
-    operation: 'Late Change',
-    description: `Changes made offline reached order ${folio.guestdata.display_order_no} after its void.`,
-    time: dateTimeText(),
-    user: userunkid,
-    outlet: folio.outlet,
-    foliounkid: folio.foliounkid,
-  });
 }

@@ -115,6 +115,8 @@ class Till {
     const time = new Date(Math.max(now().getTime() - minutes * 60_000, midnight));
     const seat = this.seats.find(({ table_name }) => table_name === table);
     const composer = this.fill(this.open(ordertype, time, user, seat), 3);
+    // The floor reads from the key how long the guests have been there.
+    composer.order.guestdata.guestunkid = String(Math.floor(time.getTime() / 1000));
     if (held) composer.order.orderdata[2].hold = 1;
     this.save(composer);
   }

@@ -49,7 +49,9 @@ function sumUp(folio: Folio): void {
     folio.roundoff[0].amount = text4(num(folio.roundoff[0].amount) + drift);
     folio.sums = totals();
   }
-  folio.state = folio.voided?.kind ?? (isSettled(folio, digits) ? 'settled' : 'running');
+  // What costs nothing gets no payment, only its receipt number.
+  const isOnTheHouse = !!folio.guestdata.receiptno && roundTo(folio.sums.finalTotal, digits) === 0;
+  folio.state = folio.voided?.kind ?? (isOnTheHouse || isSettled(folio, digits) ? 'settled' : 'running');
 }
 
 /** "header" and the ids of the parts that differ, came or went. */

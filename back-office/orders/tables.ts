@@ -32,10 +32,10 @@ export interface Folio extends OrderRecord {
   changedIn: Record<string, number>;
   /** Which device changed the quantity of a line by how much, and `upon` which version. */
   quantityChanges?: { line?: string; by: number; device?: string; upon: number }[];
+  /** Likewise which field of a line was overwritten, and what it held. */
+  fieldChanges?: { line?: string; field: string; was: string; device?: string; upon: number }[];
   /** Set while the order is exactly what one device last sent, which may never have got the answer. */
   lastSender?: { sender: string; base: number; stamp: string };
-  /** `updated_at` of the last synchronised copy. */
-  sent_at?: string;
 }
 
 /** An order or a document that somebody is working on. */

@@ -25,7 +25,8 @@ export function voidOrder(stored: Folio, voided: VoidData): Folio {
   freeLock(ORDER_LOCK, stored.foliounkid);
   return changeFolio(stored, (folio) => {
     folio.voided = voided;
-    Object.assign(folio.guestdata, { isvoid: 1, reasonunkid: voided.reasonunkid });
+    const isvoid = voided.kind === 'wastage' ? VoidKind.wastageOrder : VoidKind.voidOrder;
+    Object.assign(folio.guestdata, { isvoid, reasonunkid: voided.reasonunkid });
   });
 }
 

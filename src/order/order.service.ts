@@ -13,7 +13,7 @@ import { FollowUps } from './roads/follow-ups.ts';
 import { AccountPostings } from './roads/hotel/account-postings.ts';
 import { HotelRequests } from './roads/hotel/hotel-requests.ts';
 import { RoomPosting } from './roads/hotel/room-posting.ts';
-import { ManagerGate } from './roads/manager-gate.ts';
+import { ManagerGate } from '../ui/manager/manager-gate.ts';
 import { orderParams, orderTotals } from './roads/order-arithmetic.ts';
 import { OutletSetup } from './roads/outlet-setup.ts';
 import { RecallRoad } from './roads/recall-road.ts';
@@ -114,7 +114,7 @@ export class OrderService {
     return order;
   }
 
-  /** Saves the order, already numbered. A rejection carries its reason in `data.message` or `message`. */
+  /** Saves the order, already numbered. A `Refusal` carries its reason. */
   finishOrder([order]: OrderRecord[]): Promise<SaveResult> {
     return this.saveRoad.finishOrder(order);
   }

@@ -73,9 +73,14 @@ export class DatabaseService {
     this.log(LogTable.AUDIT, { operation, data, time: Date.now() });
   }
 
-  /** Stores an order that was changed on this device; it waits for the synchronisation. */
-  saveOrder(key: string, order: OrderRecord): Promise<void> {
-    return this.write('saveOrder', () => this.orders.save(key, order));
+  /**
+   * Stores an order that was changed on this device; it waits for the synchronisation. False, with nothing
+   * stored, when the key holds a waiting copy that this one wasn't made from.
+   */
+  async saveOrder(key: string, order: OrderRecord): Promise<boolean> {
+    let stored = true;
+    await this.write('saveOrder', async () => void (stored = await this.orders.save(key, order)));
+    return stored;
   }
 
   /** Like `saveOrder`, but only in place of a stored order. */
@@ -119,6 +124,11 @@ export class DatabaseService {
     const done = await this.orders.reconcile(changes);
     if (done.length) this.eventListener.publish('app:databaseOperation', 'updateOrder');
     return done;
+  }
+
+  /** Rewrites the notes and ids of those of these orders that are stored. Nobody is told. */
+  async amendOrders(keys: string[], amended: (stored: OrderRecord) => OrderRecord): Promise<void> {
+    if (!AppPlatform.isWeb) await this.orders.amend(keys, amended);
   }
 
   recallOrder(key: string): Promise<OrderRecord[]> {

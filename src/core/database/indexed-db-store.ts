@@ -28,8 +28,14 @@ export class IndexedDbStore implements LocalStore {
   }
 
   async put(kind: KeyedKind, key: string, value: unknown): Promise<void> {
-    const { store, done } = await this.begin(kind, 'readwrite');
-    await Promise.all([store.put(kind === 'configuration' ? configurationRow(value) : value, key), done]);
+    const write = async (row: unknown) => {
+      const { store, done } = await this.begin(kind, 'readwrite');
+      await Promise.all([store.put(row, key), done]);
+    };
+    if (kind !== 'configuration') return write(value);
+    const row = configurationRow(value);
+    // WebKit stores no blob in a private session.
+    await (row.bulk ? write(row).catch(() => write({ jsonText: JSON.stringify(value) })) : write(row));
   }
 
   async change<Value>(kind: KeyedKind, keys: readonly string[], decide: Decision<Value>): Promise<void> {

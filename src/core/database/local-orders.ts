@@ -1,4 +1,5 @@
 import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
+import { isSameOrder, takeStoredIds } from '../../order/engine/stored-ids.ts';
 import { readUtc, utcDateTimeText } from '../dates/date-forms.ts';
 import { isReadable } from './readable-order.ts';
 import type { Decision, LocalStore } from './local-store.ts';
@@ -16,6 +17,12 @@ export interface Reconciliation {
 
 /** The order holds something that the back office has not confirmed. */
 export const isWaiting = (order: OrderRecord): boolean => !!order.unsynced || !order.guestdata.foliounkid;
+
+/** Whether `stored` holds waiting changes that were made neither before `order` was opened nor by its screen. */
+export function holdsOthersChanges(stored: OrderRecord | undefined, order: OrderRecord): boolean {
+  if (!stored?.edition || !isWaiting(stored)) return false;
+  return stored.edition !== order.edition && stored.edition !== order.draft;
+}
 
 /** Differs between any two states in which an order is stored. */
 export function versionOf(order: OrderRecord | undefined): string | undefined {
@@ -45,14 +52,26 @@ export class LocalOrders {
     return this.waitingKeys?.size ?? 0;
   }
 
-  save(key: string, order: OrderRecord): Promise<void> {
+  /** False, with nothing stored, when that would cost somebody else's waiting changes. */
+  async save(key: string, order: OrderRecord): Promise<boolean> {
     const copy = snapshot(order);
-    return this.edit(key, (stored) => changedHere(copy, stored));
+    let isFree = false;
+    await this.change([key], (found) => {
+      const stored = found.get(key);
+      isFree = !holdsOthersChanges(stored, copy);
+      return isFree ? [[key, changedHere(nextEdition(copy, stored), stored)]] : [];
+    });
+    return isFree;
   }
 
   update(key: string, order: OrderRecord): Promise<void> {
     const copy = snapshot(order);
-    return this.edit(key, (stored) => stored && changedHere(copy, stored));
+    return this.edit(key, (stored) => stored && changedHere(nextEdition(copy, stored), stored));
+  }
+
+  /** For notes and ids, which are no change of the order. */
+  amend(keys: string[], amended: (stored: OrderRecord) => OrderRecord): Promise<void> {
+    return this.change(keys, (stored) => [...stored].map(([key, order]) => [key, amended(order)]));
   }
 
   /** `confirmed`: the back office has the count already, so it is no reason to synchronise. */
@@ -88,11 +107,11 @@ export class LocalOrders {
   keepSaved(sent: OrderRecord, saved: OrderRecord | undefined): Promise<void> {
     const sentKey = sent.guestdata.guestunkid;
     const key = saved?.guestdata.guestunkid ?? sentKey;
-    const carriedLocalChanges = isWaiting(sent);
     const copy = saved && snapshot(saved);
     return this.change([sentKey, key], (stored) => {
       const [own, other] = [stored.get(sentKey), stored.get(key)];
-      if (own && isWaiting(own) && !carriedLocalChanges) return [];
+      const carried = own?.edition ? !holdsOthersChanges(own, sent) : isWaiting(sent);
+      if (own && isWaiting(own) && !carried) return [];
       const occupied = key !== sentKey && other && isWaiting(other);
       return new Map([[sentKey, undefined], ...(occupied ? [] : [[key, copy] as const])]);
     });
@@ -140,6 +159,13 @@ export class LocalOrders {
 
 /** The order as it is now, and the same in both stores, whatever its screen goes on to do with it. */
 const snapshot = (order: OrderRecord) => JSON.parse(JSON.stringify(order)) as OrderRecord;
+
+/** A screen doesn't learn what the synchronisation has found out about its order since it was opened. */
+function nextEdition({ draft, ...order }: OrderRecord, stored: OrderRecord | undefined): OrderRecord {
+  const next = { ...order, edition: draft ?? order.edition };
+  if (!stored || !isSameOrder(order, stored)) return next;
+  return { ...takeStoredIds(next, stored), pushed: order.pushed ?? stored.pushed };
+}
 
 /** Marks the order as waiting. Its stamp rises with every write, also within a second or with a slow clock. */
 function changedHere(order: OrderRecord, stored: OrderRecord | undefined): OrderRecord {

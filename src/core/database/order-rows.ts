@@ -34,7 +34,7 @@ const TYPE_LABELS: Record<string, string | undefined> = {
 };
 
 export function orderStatus({ guestdata }: OrderRecord, { baldue }: StoredTotals): OrderStatus {
-  if (Number(guestdata.isvoid) === 1) return 'voided';
+  if (Number(guestdata.isvoid) > 0) return 'voided';
   return baldue <= 0 ? 'settled' : 'running';
 }
 

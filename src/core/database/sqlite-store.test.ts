@@ -68,6 +68,15 @@ it('opens the files under their names, only the orders with the key', async () =
   ]);
 });
 
+it('passes over a garbled row and leaves it in place', async () => {
+  const orders = new LocalOrders(start());
+  await orders.save('1', orderOf('1'));
+  const file = openFile('order.db');
+  file.prepare('INSERT INTO orders(guestunkid,value) VALUES(?,?)').run('2', '{"guestdata":');
+  expect(await orders.read()).toMatchObject([orderOf('1')]);
+  expect(file.prepare('SELECT id FROM orders').all()).toHaveLength(2);
+});
+
 it('reads the doubled rows of an earlier version as one order and mends them', async () => {
   const orders = new LocalOrders(start());
   await orders.read();

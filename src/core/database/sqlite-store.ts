@@ -130,8 +130,15 @@ async function rowsByKey(
 
 /** Files of earlier versions may hold several rows of one order or setting: the last one counts. */
 function valueOf(kind: KeyedKind, rows: Row[]): unknown {
-  const values = rows.map((row) => JSON.parse(row.value) as unknown);
-  return kind === 'notification' ? values : values.at(-1);
+  if (kind === 'notification') return rows.map((row) => JSON.parse(row.value) as unknown);
+  const { value } = rows[rows.length - 1];
+  try {
+    return JSON.parse(value);
+  } catch (error) {
+    // Handed on as it is, a garbled order is passed over like any row that is no order.
+    if (kind === 'order') return value;
+    throw error;
+  }
 }
 
 /** Reuses the rows that the key has, so that a replaced order keeps its place. */

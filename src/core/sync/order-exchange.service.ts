@@ -15,9 +15,11 @@ import { isWaiting, type Reconciliation, versionOf } from '../database/local-ord
 import { DateFormatService } from '../dates/date-format.service.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
-import { FiscalPrinterService } from './fiscal-printer.service.ts';
+import { fiscalPrinters, FiscalVouchers } from './fiscal-vouchers.ts';
 import { PendingPostings } from './pending-postings.ts';
+import { acceptedAs, beingPushed, comparedWith, hasArrived } from './push-notes.ts';
 import { runWorker, type WorkerHost } from './run-worker.ts';
+import { StoredCopies } from './stored-copies.service.ts';
 import type { SyncStart, WorkerMessage } from './sync-messages.ts';
 import { COMPARED_FIELDS } from './sync-plan.ts';
 
@@ -50,18 +52,20 @@ export class OrderExchangeService {
   private readonly storage = inject(StorageService);
   private readonly API = inject(ApiService);
   private readonly databaseService = inject(DatabaseService);
-  private readonly fiscalPrinterService = inject(FiscalPrinterService);
+  private readonly fiscalVouchers = inject(FiscalVouchers);
   private readonly pendingPostings = inject(PendingPostings);
+  private readonly storedCopies = inject(StoredCopies);
   private readonly common = new Common();
   private readonly formatDate = new DateFormatService();
+  /** By client key, the notes of pushes that the storage had no room for. */
+  private readonly unnoted = new Map<string, OrderRecord['pushed']>();
 
   /** Tells whether the local orders changed; rejects unless every waiting order went up. */
   async exchange(signal: AbortSignal): Promise<boolean> {
     const run: Run = { orders: new Map(), seen: new Map(), notifications: [], changed: false };
     const host: WorkerHost = {
-      prepare: () => this.prepare(run),
-      sentForms: (keys) =>
-        JSON.stringify(Object.fromEntries(keys.map((key) => [key, nextAttempt(run.orders.get(key)!)]))),
+      prepare: () => this.prepare(run, signal),
+      sentForms: (keys) => this.sentForms(run, keys),
       apply: (message) => this.apply(run, message),
     };
     await runWorker(host, signal);
@@ -69,15 +73,49 @@ export class OrderExchangeService {
     return run.changed;
   }
 
-  private async prepare(run: Run): Promise<SyncStart> {
-    const orders = await this.databaseService.getAllOrders();
+  private async prepare(run: Run, signal: AbortSignal): Promise<SyncStart> {
+    const orders = await this.readOrders(signal);
     run.orders = new Map(orders.map((order) => [keyOf(order), order]));
     run.seen = new Map(orders.map((order) => [keyOf(order), versionOf(order)]));
     run.notifications = await this.databaseService.getAllNotification();
     const unposted = orders.filter((order) => order.hotelPending);
-    if (unposted.length) await this.pendingPostings.send(unposted);
+    if (unposted.length) await this.pendingPostings.beforeSave(unposted);
     run.reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
     return this.startMessage(orders.filter((order) => !isCorrupted(order)));
+  }
+
+  /** What an earlier run or save has sent, and not read back, is first looked for at the back office. */
+  private async readOrders(signal: AbortSignal): Promise<OrderRecord[]> {
+    const orders = (await this.databaseService.getAllOrders()).map((order) =>
+      isWaiting(order) && this.unnoted.has(keyOf(order))
+        ? { ...order, pushed: this.unnoted.get(keyOf(order)) }
+        : order,
+    );
+    const sent = orders.filter((order) => order.pushed);
+    if (!sent.length) return orders;
+    const keys = sent.map(keyOf);
+    const copies = await this.storedCopies.of(sent, signal);
+    const compared = (order: OrderRecord) => comparedWith(order, copies[keys.indexOf(keyOf(order))]);
+    const isStored = !keys.some((key) => this.unnoted.has(key)) && (await this.amend(keys, compared));
+    return isStored ? this.databaseService.getAllOrders() : orders.map(compared);
+  }
+
+  /** A full storage must not keep the orders from going up. */
+  private amend(keys: string[], amended: (order: OrderRecord) => OrderRecord): Promise<boolean> {
+    return this.databaseService.amendOrders(keys, amended).then(
+      () => true,
+      (error) => (this.log(error), false),
+    );
+  }
+
+  private async sentForms({ orders }: Run, keys: string[]): Promise<string> {
+    const noted = (order: OrderRecord) => beingPushed(order, orders.get(keyOf(order))!);
+    const isStored = await this.amend(keys, noted);
+    for (const key of keys) {
+      if (isStored) this.unnoted.delete(key);
+      else this.unnoted.set(key, noted(orders.get(key)!).pushed);
+    }
+    return JSON.stringify(Object.fromEntries(keys.map((key) => [key, nextAttempt(orders.get(key)!)])));
   }
 
   private startMessage(orders: OrderRecord[]): SyncStart {
@@ -101,6 +139,7 @@ export class OrderExchangeService {
         orders.map(({ guestdata }) => ({ guestdata: pick(guestdata, COMPARED_FIELDS) })),
       ),
       waitingOrders: orders.filter(isWaiting).map(keyOf),
+      arrivedOrders: orders.filter(hasArrived).map(keyOf),
       settledOrders: orders.filter((order) => isSettled(order, digits)).map(keyOf),
       localOrderUrl: `${this.API.apiUrl}sync/post`,
       syncOrderUrl: `${this.API.apiUrl}sync/orders`,
@@ -137,6 +176,9 @@ export class OrderExchangeService {
           run,
           ordersIn(message.data).map((copy, i) => ({ key: message.localKeys[i], copy })),
         );
+      case 'ordersAccepted':
+        await this.amend(Object.keys(message.data), (order) => acceptedAs(order, message.data[keyOf(order)]));
+        break;
       case 'removeOrderFromLocal':
         return this.remove(run, JSON.parse(message.data) as OrderRecord[]);
       case 'error':
@@ -152,9 +194,8 @@ export class OrderExchangeService {
     });
     // An order that changed meanwhile comes round again, so it gets its voucher and its messages then.
     const done = await this.reconcile(run, changes);
-    if (this.fiscalPrinterService.checkFiscalConfigure() > 0) {
-      for (const { copy } of done)
-        this.fiscalPrinterService.callingFun(copy).catch((error) => this.log(error));
+    if (fiscalPrinters().length) {
+      for (const { copy } of done) this.fiscalVouchers.callingFun(copy).catch((error) => this.log(error));
     }
     await this.processNotification(run.notifications, done).catch((error) => this.log(error));
   }
@@ -169,6 +210,7 @@ export class OrderExchangeService {
   private async reconcile<Change extends Reconciliation>(run: Run, changes: Change[]): Promise<Change[]> {
     const done = await this.databaseService.reconcileOrders(changes);
     run.changed ||= done.length > 0;
+    for (const { key } of done) this.unnoted.delete(key);
     return done;
   }
 

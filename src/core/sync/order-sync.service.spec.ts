@@ -8,7 +8,7 @@ import { DatabaseService } from '../database/database.service.ts';
 import { versionOf } from '../database/local-orders.ts';
 import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
-import { FiscalPrinterService } from './fiscal-printer.service.ts';
+import { FiscalPrinterService } from '../../services/settlement/fiscal-printer.service.ts';
 import { OrderSyncService } from './order-sync.service.ts';
 
 interface Logged {
@@ -148,8 +148,7 @@ describe('waiting orders', () => {
     await expect.poll(onServer).toHaveLength(20);
     await demo('requests', undefined, 'DELETE');
     expect(await sync()).toBe('completed');
-    // Only the settled one of the first batch can't be seen to have arrived.
-    expect((await requests('order/saveall'))[0].body['total_orders']).toBe(26);
+    expect((await requests('order/saveall'))[0].body['total_orders']).toBe(25);
     expect([(await onServer()).length, await waiting()]).toEqual([45, 0]);
   });
 
@@ -234,7 +233,7 @@ describe('an order that is no longer running', () => {
   ])('%s', async (_, hours, remarks) => {
     await voidedElsewhere(hours);
     expect([await sync(), await local(running)]).toEqual(['completed', undefined]);
-    expect((await serverCopy(running)).guestdata).toMatchObject({ remarks, isvoid: 1 });
+    expect((await serverCopy(running)).guestdata).toMatchObject({ remarks, isvoid: 2 });
   });
 
   it('stays when it cannot be read', async () => {
@@ -257,9 +256,8 @@ it('deletes a corrupted order only once it has been reported', async () => {
 });
 
 it('gives an arrived order its voucher and its kept messages, once', async () => {
-  const printer = TestBed.inject(FiscalPrinterService);
-  vi.spyOn(printer, 'checkFiscalConfigure').mockReturnValue(1);
-  const voucher = vi.spyOn(printer, 'callingFun');
+  TestBed.inject(StorageService).add('APP_terminalMapping', [{ devicetype: 'FISCALPRINTER' }]);
+  const voucher = vi.spyOn(TestBed.inject(FiscalPrinterService), 'callingFun');
   await takeOffline(1);
   for (const eventname of ['ONORDERPLACEMENT', 'ONORDERSETTLEMENT']) {
     await database.saveNotification([

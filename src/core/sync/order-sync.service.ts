@@ -3,6 +3,7 @@ import { BehaviorSubject, type Observable } from 'rxjs';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { ApiService } from '../api/api.service.ts';
+import { accepted, isAccepted } from '../api/refusal.ts';
 import { Common } from '../common.ts';
 import { DatabaseService } from '../database/database.service.ts';
 import { isWaiting } from '../database/local-orders.ts';
@@ -102,8 +103,7 @@ export class OrderSyncService {
     const outcome = await this.deviceService.registerDevice('order_sync', false);
     if (outcome === 'unregistered') return false;
     if (outcome === 'registered') return true;
-    if (outcome === 'syncSeq' && (await this.deviceService.syncOrderSequence()).status === 'success')
-      return true;
+    if (outcome === 'syncSeq' && isAccepted(await this.deviceService.syncOrderSequence())) return true;
     throw new Error('The device could not be registered.');
   }
 
@@ -114,7 +114,7 @@ export class OrderSyncService {
     if (!Array.isArray(sent) || !sent.length) return false;
     const data = JSON.stringify(Object.fromEntries(sent.entries()));
     const reply = await this.API.doSyncOrder({ url: 'frontservice/syncaudittrail', data });
-    if (Number(reply.statusCode) !== 200) throw reply;
+    accepted(reply, 200);
     // More may have come while we waited.
     const uploaded = new Set(sent.map((reason) => JSON.stringify(reason)));
     const cancelOrder = reasons().filter((reason) => !uploaded.has(JSON.stringify(reason)));

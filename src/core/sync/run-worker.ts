@@ -6,8 +6,8 @@ const LAST_MESSAGES = new Set(['removeOrderFromLocal', 'syncFinished', 'error'])
 export interface WorkerHost {
   /** Called while the worker loads. */
   prepare(): Promise<SyncStart>;
-  /** JSON text of these orders' sent forms, by key. */
-  sentForms(keys: string[]): string;
+  /** JSON text of these orders' sent forms, by key, once it is on the disk that they are being sent. */
+  sentForms(keys: string[]): Promise<string>;
   apply(message: WorkerMessage): Promise<void>;
 }
 
@@ -26,8 +26,9 @@ export async function runWorker(host: WorkerHost, signal: AbortSignal): Promise<
       worker.addEventListener('message', ({ data: message }: MessageEvent<WorkerMessage | OrdersWanted>) => {
         if (message.action === 'sendOrders') {
           // Not behind the writes that are being applied: the next push waits for it.
-          Promise.resolve(message.keys)
-            .then((keys) => post({ action: 'orders', data: host.sentForms(keys) }))
+          host
+            .sentForms(message.keys)
+            .then((data) => post({ action: 'orders', data }))
             .catch(reject);
           return;
         }

@@ -6,6 +6,8 @@ export interface SyncStart {
   localOrders: string;
   /** Keys of the local orders that hold unconfirmed changes. */
   waitingOrders: string[];
+  /** Keys of those among them that the back office is known to hold as they are. */
+  arrivedOrders: string[];
   /** Keys of the local orders that are paid in full. */
   settledOrders: string[];
   localOrderUrl: string;
@@ -35,6 +37,8 @@ export type WorkerMessage =
   | { action: 'addOrderToLocal' | 'removeOrderFromLocal'; data: string }
   /** `localKeys`: for each order the key it has on the device, which the back office may have replaced. */
   | { action: 'updateOrderToLocal'; data: string; localKeys: string[] }
+  /** The back office's keys of a batch's orders, by their keys on the device. */
+  | { action: 'ordersAccepted'; data: Record<string, string> }
   | { action: 'syncFinished' | 'error'; data: { msg: string } }
   | { action: 'no-action'; data: string };
 

@@ -1,12 +1,9 @@
 import type { OrderHeader } from '../../order/engine/order-record.ts';
+import type { SyncStart } from './sync-messages.ts';
 
-export const COMPARED_FIELDS = [
-  'guestunkid',
-  'foliounkid',
-  'display_order_no',
-  'updated_at',
-  'time',
-] as const;
+export const COMPARED_FIELDS = ['guestunkid', 'foliounkid', 'updated_at', 'time'] as const;
+/** Keeps each answer, and each write on the UI thread, small. */
+export const FETCH_SIZE = 100;
 
 /** As much of an order as the synchronisation looks at. */
 export interface SyncOrder {
@@ -16,11 +13,7 @@ export interface SyncOrder {
 /** A running order at the back office. */
 export interface CloudEntry {
   foliounkid: string;
-  guestunkid: string;
-  display_order_no: string;
   updated_at: string;
-  /** The `updated_at` of the last copy that a device synchronised. */
-  sent_at?: string;
 }
 
 export interface SyncPlan {
@@ -38,9 +31,13 @@ export const isLater = (local: SyncOrder, cloud: { updated_at: string }): boolea
   local.guestdata.updated_at > cloud.updated_at;
 
 /** Decides for every order which way it goes. A waiting order is never overwritten, whatever the clocks say. */
-export function planSync(local: SyncOrder[], waiting: ReadonlySet<string>, cloud: CloudEntry[]): SyncPlan {
+export function planSync(
+  local: SyncOrder[],
+  { waitingOrders, arrivedOrders }: Pick<SyncStart, 'waitingOrders' | 'arrivedOrders'>,
+  cloud: CloudEntry[],
+): SyncPlan {
+  const [waiting, arrived] = [new Set(waitingOrders), new Set(arrivedOrders)];
   const byId = new Map(cloud.map((entry) => [String(entry.foliounkid), entry]));
-  const byKey = new Map(cloud.map((entry) => [String(entry.guestunkid), entry]));
   const plan: SyncPlan = {
     newOrders: [],
     pushUpdates: [],
@@ -48,23 +45,26 @@ export function planSync(local: SyncOrder[], waiting: ReadonlySet<string>, cloud
     missing: new Set(byId.keys()),
     leftOver: [],
   };
-  const pull = (entry: CloudEntry, key: string) => plan.pullUpdates.set(String(entry.foliounkid), key);
 
   for (const order of local) {
-    const { foliounkid, guestunkid: key, display_order_no, updated_at } = order.guestdata;
+    const { foliounkid, guestunkid: key, updated_at } = order.guestdata;
     if (!foliounkid) {
-      const twin = byKey.get(key);
-      // It went up as it is now, and only the answer was lost.
-      const arrived = twin?.display_order_no === display_order_no && twin.sent_at === updated_at;
-      if (arrived) pull(twin, key);
-      else plan.newOrders.push(order);
+      plan.newOrders.push(order);
       continue;
     }
-    const entry = byId.get(String(foliounkid));
-    plan.missing.delete(String(foliounkid));
-    if (waiting.has(key) || (entry && isLater(order, entry))) plan.pushUpdates.push(order);
+    const id = String(foliounkid);
+    const entry = byId.get(id);
+    plan.missing.delete(id);
+    if (arrived.has(key)) plan.pullUpdates.set(id, key);
+    else if (waiting.has(key) || (entry && isLater(order, entry))) plan.pushUpdates.push(order);
     else if (!entry) plan.leftOver.push(order);
-    else if (entry.updated_at !== updated_at) pull(entry, key);
+    else if (entry.updated_at !== updated_at) plan.pullUpdates.set(id, key);
   }
   return plan;
+}
+
+export function chunks<Item>(items: Item[], size: number): Item[][] {
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, i) =>
+    items.slice(i * size, (i + 1) * size),
+  );
 }

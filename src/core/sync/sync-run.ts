@@ -1,9 +1,16 @@
+import { isAccepted } from '../api/refusal.ts';
 import type { SyncStart, WorkerMessage } from './sync-messages.ts';
-import { type CloudEntry, isLater, planSync, type SyncOrder, type SyncPlan } from './sync-plan.ts';
+import {
+  chunks,
+  type CloudEntry,
+  FETCH_SIZE,
+  isLater,
+  planSync,
+  type SyncOrder,
+  type SyncPlan,
+} from './sync-plan.ts';
 
 export const BATCH_SIZE = 20;
-/** Keeps each answer, and each write on the UI thread, small. */
-const FETCH_SIZE = 100;
 /** Reading back slows the pushes down, so it waits for them; but a long run must keep what it has achieved. */
 const READ_BACK_AFTER_MS = 5000;
 const TIMEOUT_MS = 130_000;
@@ -46,7 +53,7 @@ export class OrderSyncWorker {
     const { url, data } = JSON.parse(this.start.runningOrderHit) as { url: string; data: object };
     const cloud = (await this.read(url, data)).list ?? [];
     const local = JSON.parse(this.start.localOrders) as SyncOrder[];
-    const plan = planSync(local, new Set(this.start.waitingOrders), cloud);
+    const plan = planSync(local, this.start, cloud);
 
     const obsolete = await this.sortLeftOver(plan);
     const { accepted, refused } = await this.push(plan).catch(async (error: unknown) => {
@@ -100,13 +107,16 @@ export class OrderSyncWorker {
       const ids = new Map(
         reply.saved_orders.map((s) => [String(s.oldguestunkid || s.guestunkid), s.foliounkid]),
       );
+      const taken: Record<string, string> = {};
       for (const order of batch) {
         const key = order.guestdata.guestunkid;
         if (ids.has(key)) {
-          plan.pullUpdates.set(String(ids.get(key)), key);
+          taken[key] = String(ids.get(key));
+          plan.pullUpdates.set(taken[key], key);
           accepted.push(order);
         } else refused.push(key);
       }
+      this.send({ action: 'ordersAccepted', data: taken });
       // A failure surfaces with the last call, after everything has gone up.
       isLongRun.then(() => this.pullUpdates(plan, FETCH_SIZE)).catch(() => undefined);
     }
@@ -163,7 +173,7 @@ export class OrderSyncWorker {
       this.start.localOrderUrl,
       this.withIdentity({ url, data: JSON.stringify(data) }),
     );
-    if (Number(reply.statusCode) !== 200) throw new Error(JSON.stringify(reply));
+    if (!isAccepted(reply, 200)) throw new Error(JSON.stringify(reply));
     return reply;
   }
 
@@ -182,10 +192,4 @@ export class OrderSyncWorker {
     if (response.status !== 200) throw new Error(`The back office answered ${response.status}.`);
     return (await response.json()) as SyncReply;
   }
-}
-
-function chunks<Item>(items: Item[], size: number): Item[][] {
-  return Array.from({ length: Math.ceil(items.length / size) }, (_, i) =>
-    items.slice(i * size, (i + 1) * size),
-  );
 }

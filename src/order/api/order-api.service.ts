@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { accepted, isAccepted, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
-import type { Reply, ServerReply } from '../../core/api/server-reply.ts';
+import type { Reply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { VoidedOrderNotice } from '../../core/guest-message.ts';
@@ -50,10 +51,14 @@ export class OrderApiService {
     return this.API.doSyncOrder(tunnel('order/save_splite_merge_transfer', sentForms(orders, operation)));
   }
 
-  /** One order; `getmultiOrderData` reads several. */
-  async getOrderData(foliounkid: string): Promise<OrderRecord> {
-    const [order] = await this.getmultiOrderData(foliounkid);
-    if (!order) throw { status: 'error', message: 'This order was not found.' };
+  /** One order for one id; for several, joined by ",", the list of them. */
+  getOrderData(foliounkids: `${string},${string}`): Promise<OrderRecord[]>;
+  getOrderData(foliounkid: string): Promise<OrderRecord>;
+  async getOrderData(foliounkid: string): Promise<OrderRecord | OrderRecord[]> {
+    const orders = await this.getmultiOrderData(foliounkid);
+    if (foliounkid.includes(',')) return orders;
+    const order = orders.at(0);
+    if (!order) throw new Refusal('This order was not found.');
     return order;
   }
 
@@ -70,7 +75,7 @@ export class OrderApiService {
   ): Reply<unknown, VoidReply> {
     const menuitemstockisactive = this.common.menuitemstockisactive();
     const request = { foliounkid, reasonunkid, voidedby, voidType, ...this.outlet, menuitemstockisactive };
-    return accepted(this.API.doVoidOrder<unknown, VoidReply>(tunnel('order/void', request)));
+    return this.API.doVoidOrder<unknown, VoidReply>(tunnel('order/void', request)).then(accepted);
   }
 
   /** What a no-charge account has paid in the day or month up to `enddate`. */
@@ -94,7 +99,7 @@ export class OrderApiService {
 
   async updateTerminalData(terminal: object, path: string): Reply {
     const reply = await this.API.doPostArray(tunnel(path, terminal));
-    if (reply.status !== 'Success') throw false;
+    if (!isAccepted(reply, 'Success')) throw false;
     return reply;
   }
 
@@ -112,24 +117,31 @@ export class OrderApiService {
     return this.API.doPost(tunnel('frontservice/frontaudittrail', entry));
   }
 
+  /** `counter` is the count with this print. */
+  updatePrintCount(foliounkid: string, countertype: 'GUESTCHECK' | 'RECEIPT', counter: number): Reply {
+    return this.post('order/updatePrintCount', { foliounkid, countertype, counter });
+  }
+
+  updateTableNotification(request: object): Reply {
+    return this.API.doPost(tunnel('frontservice/updateNotificationIcon', request));
+  }
+
+  /** Moves orders to another table. */
+  updateTableunkid(request: { foliounkid: string; tableunkid: string }): Reply {
+    return this.API.doPost(tunnel('frontservice/updateGuestTransfer', request));
+  }
+
   private get outlet(): { outletunkid: string } {
     return { outletunkid: this.common.getOutletID() };
   }
 
   private post<Data = unknown, Extra = unknown>(path: string, request: object): Reply<Data, Extra> {
-    return accepted(this.read<Data, Extra>(path, request));
+    return this.read<Data, Extra>(path, request).then(accepted);
   }
 
   private read<Data, Extra>(path: string, request: object): Reply<Data, Extra> {
     return this.internetService.whileReachable((signal) => this.API.doPost(tunnel(path, request), signal));
   }
-}
-
-/** The reply when it says "success"; any other, also "no session", is thrown. */
-export async function accepted<R extends ServerReply>(request: Promise<R>): Promise<R> {
-  const reply = await request;
-  if (reply.status !== 'success') throw reply;
-  return reply;
 }
 
 function sentForms(orders: OrderMap, operation_name?: RegroupOperation): object {

@@ -1,16 +1,34 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { isAccepted, inSession } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
-import { isNoSession, type Reply } from '../../core/api/server-reply.ts';
+import { type Reply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { Privilege } from '../../core/privileges.ts';
+import type { Numeric } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { OrderApiService } from './order-api.service.ts';
 
 /** The order screen locks with `islock`, the settlement with `status`. */
 export type LockRequest = { foliounkid: string } & (
-  { islock: 0 | 1 } | { status: 0 | 1; guesttype?: 'GUESTLOCK' }
+  { islock: 0 | 1 | '0' } | { status: 0 | 1; guesttype?: 'GUESTLOCK' }
 );
+
+/** A row of the lock list. */
+export interface LockedOrder {
+  foliounkid?: string;
+  display_order_no: string;
+  Table_Name: string;
+  Order_Type: string;
+}
+
+export interface LockListRequest {
+  outletunkid: string;
+  /** The position of the first row wanted, counted from 1. */
+  page_no: number;
+  page_size: number;
+  selectedAll: boolean;
+}
 
 const IN_USE = 'This transaction is in use by another user. You cannot perform any operation on it.';
 
@@ -26,15 +44,22 @@ export class TransactionLockService {
   async canContinueNetLock(foliounkid: string): Promise<true> {
     const reply = await this.orderApiService.checkIsGuestLock(foliounkid);
     if (reply.status === 'Error') void this.zqAlert.showAlertMessage('Error', 'Something went wrong');
-    if (reply.status !== 'Success') throw undefined;
+    if (!isAccepted(reply, 'Success')) throw undefined;
     if (reply.data?.islock === 'true' && !(await this.takeOver())) throw undefined;
     return true;
   }
 
   async updateGuestLockData(request: LockRequest): Reply {
-    const reply = await this.API.doPost(tunnel('frontservice/updatelockGuest', request));
-    if (isNoSession(reply)) throw { status: 'error', message: 'Session Expired' };
-    return reply;
+    return inSession(await this.API.doPost(tunnel('frontservice/updatelockGuest', request)));
+  }
+
+  /** Releases the orders whose ids are joined by ",", whoever holds them. */
+  async updateGuestLockDataSelected(request: { foliounkid: string }): Reply {
+    return inSession(await this.API.doPost(tunnel('frontservice/updatelockGuestSelected', request)));
+  }
+
+  loadLockGuest(request: LockListRequest): Reply<LockedOrder[] | undefined, { cnt?: Numeric }> {
+    return this.API.doPost(tunnel('frontservice/lockGuestlist', request));
   }
 
   private async takeOver(): Promise<boolean> {

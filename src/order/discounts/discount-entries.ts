@@ -33,8 +33,8 @@ export function recalculate({ line, productQty, divisor }: TargetLine): void {
 }
 
 /** Whichever discount had exempted them. */
-export function chargeTaxesAgain({ line, productQty }: TargetLine): void {
+export function chargeTaxesAgain({ line, productQty, divisor }: TargetLine): void {
   for (const tax of line.tax.filter(({ isexempt }) => isOn(isexempt))) {
-    itemModel.exemptItemTax(tax.taxgroupdetailunkid, 0, line, isModifier(line), productQty);
+    itemModel.exemptItemTax(tax.taxgroupdetailunkid, 0, line, isModifier(line), productQty, divisor);
   }
 }

@@ -15,17 +15,7 @@ import {
   type ScannedLine,
 } from './discount.rules.ts';
 
-/** What applying a discount rejects with. The user has been told already where there is something to tell. */
-export interface DiscountRefusal {
-  status: 'error';
-  message: string;
-}
-
-export function refusal(message: string): DiscountRefusal {
-  return { status: 'error', message };
-}
-
-/** What the user is asked on the way to an item discount. Each question rejects when it is cancelled. */
+/** What the user is asked on the way to an item discount. Each rejects without a value when it is cancelled. */
 @Injectable({ providedIn: 'root' })
 export class DiscountQuestions {
   private readonly zqAlert = inject(AlertService);
@@ -43,7 +33,7 @@ export class DiscountQuestions {
       discount,
     }));
     const picked = await unlessDismissed(this.modalCtrl.pickOne({ title: text('order.lbl8'), data }));
-    if (!picked) throw refusal('closed discount list without selecting any discount');
+    if (!picked) throw undefined;
     const { discount } = picked;
     if (!isOn(discount.opendiscount)) return { ...discount };
 
@@ -57,7 +47,7 @@ export class DiscountQuestions {
         showDot: true,
       }),
     );
-    if (!entered) throw refusal('closed open discount keypad without entering the value');
+    if (!entered) throw undefined;
     return { ...discount, value: entered.value };
   }
 
@@ -73,7 +63,7 @@ export class DiscountQuestions {
         secondaryButton: changesAny('REMOVEALLANDAPPLY') ? 'Overwrite' : '',
       }),
     );
-    if (!answer?.action) throw refusal('Cancelled application after viewing summary');
+    if (!answer?.action) throw undefined;
     return answer.data === 'SECONDARY' ? 'REMOVEALLANDAPPLY' : 'ONAPPLICABLE';
   }
 
@@ -96,7 +86,7 @@ export class DiscountQuestions {
       [{ name: 'disRemark', placeholder: text('discount.lbl_discountremark') }],
       [{ text: 'Cancel' }, { text: 'Save', handler: save }],
     );
-    if (!remark) throw refusal("didn't enter remark and closed popup");
+    if (!remark) throw undefined;
     return remark;
   }
 }

@@ -1,6 +1,9 @@
 import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
 import { Common } from '../../core/common.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { DiscountCalculator } from '../engine/discount-calculator.ts';
 import type { OrderItemLine } from '../engine/order-record.ts';
 import {
   answer,
@@ -11,6 +14,7 @@ import {
   press,
   typeInto,
 } from '../items/taking-order.fixture.ts';
+import { storedMaster } from '../stored-master.ts';
 import { DiscountService } from './discount.service.ts';
 
 const discounts = () => TestBed.inject(DiscountService);
@@ -82,10 +86,7 @@ describe('item discounts', () => {
         () => answer('Discount summary', button),
       );
 
-    expect(await summary('Cancel')).toEqual({
-      status: 'error',
-      message: 'Cancelled application after viewing summary',
-    });
+    expect(await summary('Cancel')).toBe('refused');
     await summary('Overwrite');
     expect(entries()).toEqual([['1 -1', '0 1'], []]);
     await summary('Apply');
@@ -123,7 +124,7 @@ describe('item discounts', () => {
       () => pick('On the house'),
       () => answer('Remark', 'Cancel'),
     );
-    expect(cancelled).toMatchObject({ message: "didn't enter remark and closed popup" });
+    expect(cancelled).toBe('refused');
     await give(
       burger,
       () => pick('On the house'),
@@ -143,8 +144,14 @@ describe('item discounts', () => {
   it('takes a manager for a user without the right, and notes who allowed it', async () => {
     const screen = await OrderScreen.open('cashier');
     const line = await screen.addOpenItem('A', 100);
-    expect(await give(line, () => answer('Manager approval', 'Cancel'))).toMatchObject({ status: 'error' });
-    await give(line, approveAsManager, () => pick('Item 10%'));
+    expect(await give(line, () => answer('Manager approval', 'Cancel'))).toBe('refused');
+    await give(line, approveAsManager, async () => {
+      await expect.element(page.getByRole('option').first()).toBeVisible();
+      const own = new DiscountCalculator(storedMaster).getItemDiscount(OrderTypeCode.TakeAway);
+      const offered = page.getByRole('option').elements();
+      expect(offered.map((row) => row.textContent.trim())).toEqual(own.map((row) => row.discount_name));
+      await pick('Item 10%');
+    });
     expect(line.totalprice).toBe(90);
     expect(line.discount[0].userunkid).not.toBe(new Common().getUserID());
   });
@@ -153,7 +160,7 @@ describe('item discounts', () => {
     const screen = await OrderScreen.open();
     await screen.tap('NODISCOUNT');
     const refusal = await give(screen.lines[0], () => answer('can be discounted', 'OK'));
-    expect(refusal).toMatchObject({ message: 'selected items are not discountable' });
+    expect(refusal).toBe('refused');
   });
 
   it('voids a shared discount on all lines at once: a new entry goes, a saved one stays marked', async () => {

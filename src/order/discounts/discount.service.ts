@@ -34,7 +34,7 @@ export class DiscountService {
   readonly isModifier = isModifier;
   readonly voidDiscount = voidDiscount;
 
-  /** `orderType` is the name, such as "DINEIN"; `parentQuantity` is for a modifier. Rejects with a `DiscountRefusal`. */
+  /** `orderType` is the name, such as "DINEIN"; `parentQuantity` is for a modifier. */
   async applyItemDiscount<Line extends DiscountableLine>(
     line: Line,
     orderType: string,

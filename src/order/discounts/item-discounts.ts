@@ -10,7 +10,7 @@ import { OrderItemModel } from '../engine/order-item-model.ts';
 import { OrderService } from '../order.service.ts';
 import { storedMaster } from '../stored-master.ts';
 import { recalculate, voidDiscount } from './discount-entries.ts';
-import { DiscountQuestions, refusal } from './discount-questions.ts';
+import { DiscountQuestions } from './discount-questions.ts';
 import {
   checkDiscountExist,
   checkProcessDiscount,
@@ -54,12 +54,12 @@ export class ItemDiscounts {
     const { lines, single, parentQuantity } = request;
     if (!lines.some(isDiscountable)) {
       this.cannotContinue(text('order.lbl_items_not_discountable_msg'));
-      throw refusal('selected items are not discountable');
+      throw undefined;
     }
     const { discounts, userunkid } = await this.checkPrivilegeAndProceed(request);
     if (discounts.length === 0) {
       this.cannotContinue(text('order.lbl_not_active_discount_msg'));
-      throw refusal('aborting operation because discount list is empty');
+      throw undefined;
     }
     const selected = await this.questions.selectDiscountAndProceed(discounts, single);
     const scanned = scanItemsForBulkDiscount(lines, selected, parentQuantity);
@@ -82,17 +82,17 @@ export class ItemDiscounts {
   }
 
   private async checkPrivilegeAndProceed({ orderType, single }: DiscountRequest): Promise<Offer> {
-    if (this.common.hasPrivilege(Privilege.itemDiscount)) {
-      const type = this.common.getOrderType({ ordertype: orderType }) ?? 1;
-      return {
-        discounts: single ? this.calculator.getItemDiscount(type) : this.calculator.getBulkItemDiscount(type),
-      };
-    }
+    const type = this.common.getOrderType({ ordertype: orderType }) ?? 1;
+    const offer = (approved?: DiscountDefinition[]) =>
+      single
+        ? this.calculator.getItemDiscount(type, undefined, approved)
+        : this.calculator.getBulkItemDiscount(type, undefined, approved);
+    if (this.common.hasPrivilege(Privilege.itemDiscount)) return { discounts: offer() };
     const approval = await unlessDismissed(
       this.orderOp.managerConfirmation<DiscountDefinition>('ItemDiscount'),
     );
-    if (!approval) throw refusal('closed manager confirmation popup without entering password');
-    return { discounts: approval.data, userunkid: approval.userunkid };
+    if (!approval) throw undefined;
+    return { discounts: offer(approval.data), userunkid: approval.userunkid };
   }
 
   /** The percentage of each line's worth that adds up to the discount's amount. */

@@ -40,8 +40,7 @@ export class AddItemChain {
   async start(tile: ProductTile): Promise<void> {
     if (tile.type !== 'PRODUCT' || tile.orderAllQty) return;
     const item = this.setItemAsPerRatePlan(tile);
-    if (this.current.isFreeOfCharge && this.current.ratePlan === BASE_PRICES)
-      Object.assign(item, FREE_OF_CHARGE, { menupriceunkid: BASE_PRICES });
+    if (this.current.pricesNothing) Object.assign(item, FREE_OF_CHARGE, { menupriceunkid: BASE_PRICES });
     return this.checkForSubgroup(item, this.rulesFor(item));
   }
 

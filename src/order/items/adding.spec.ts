@@ -161,6 +161,13 @@ describe('adding items', () => {
     await screen.tap('101');
     expect(screen.lines).toMatchObject([{ price: 0, totalprice: 0, taxgroupunkid: null, tax: [] }]);
     expect(screen.product('101').price).toBe('4.5000');
+
+    const groups = structuredClone(storage.read('APP_modifiers')!);
+    for (const part of Object.values(groups).flatMap((group) => group.products))
+      Object.assign(part, { price: '2.0000', applyrateonsale: '1' });
+    storage.add('APP_modifiers', groups);
+    await screen.tap('226');
+    expect(screen.lines[1].modifier.map((part) => part.totalmodprice)).toEqual([0, 0]);
   });
 
   it('publishes a reward instead of adding it', async () => {

@@ -4,11 +4,11 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn } from '../../core/records/values.ts';
 import { type OrderRecord, ReceiptType } from '../engine/order-record.ts';
-import { RatePlanResolver } from '../engine/rate-plan-resolver.ts';
+import { BASE_PRICES, RatePlanResolver } from '../engine/rate-plan-resolver.ts';
 import { storedMaster } from '../stored-master.ts';
 import type { ProductTile } from './item-records.ts';
 
-/** What a product or modifier gets where `isFreeOfCharge` holds and no rate plan prices it. */
+/** What a product or modifier gets where `pricesNothing` holds. */
 export const FREE_OF_CHARGE = { price: '0.0000', display_price: '0.0000', taxgroupunkid: null };
 
 /** The order on the screen, and what follows from its type and table. */
@@ -44,11 +44,12 @@ export class CurrentOrder {
     return this.ratePlans.getRatePlan(this.orderType, this.order.guestdata.tableunkid ?? '');
   }
 
-  /** A no-charge order of an outlet that puts such items at zero. */
-  get isFreeOfCharge(): boolean {
+  /** A no-charge order of an outlet that puts such items at zero, while no rate plan prices them. */
+  get pricesNothing(): boolean {
     return (
       this.orderType === OrderTypeCode.NoCharge &&
-      isOn(this.common.getOutletConfig('nocharge')?.isitempricezero)
+      isOn(this.common.getOutletConfig('nocharge')?.isitempricezero) &&
+      this.ratePlan === BASE_PRICES
     );
   }
 

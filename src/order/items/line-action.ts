@@ -21,6 +21,8 @@ export interface LineActionContext<Line extends OrderItemLine | ModifierLine = O
   other_data: PendingVoidLine;
   /** A second copy, which stays as it is. */
   original_other_data: PendingVoidLine;
+  /** For a dialog, which changes the quantity long before it answers: puts `other_data` on the order now. */
+  onPendingVoid?: (pending: PendingVoidLine) => void;
   /** `product`: the line that carries the modifier. */
   modalData?: { seats?: number; product?: OrderItemLine };
 }

@@ -72,6 +72,13 @@ describe('changing lines', () => {
     ]);
   });
 
+  it('books only what was saved when a raised line is voided whole', async () => {
+    const screen = await savedFive();
+    await typeQuantity(screen, '7');
+    await Promise.all([screen.act('voiditem'), giveReason()]);
+    expect(state(screen)).toEqual([[5, 60, 1]]);
+  });
+
   it('voids the whole line with the kind and reason of its voided part', async () => {
     const screen = await savedFive();
     await Promise.all([screen.act('remove'), giveReason('Wastage')]);

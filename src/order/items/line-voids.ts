@@ -8,11 +8,11 @@ import type { Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { escapeHtml } from '../../ui/html.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import { type ModifierLine, type OrderItemLine, VoidKind } from '../engine/order-record.ts';
-import { OrderService } from '../order.service.ts';
 import { storedMaster } from '../stored-master.ts';
 import { hasLine, type LineActionContext } from './line-action.ts';
 import { LineState } from './line.rules.ts';
@@ -34,7 +34,7 @@ export class LineVoids {
   private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
-  private readonly orderOp = inject(OrderService);
+  private readonly managerGate = inject(ManagerGate);
   private readonly pendingVoids = inject(PendingVoids);
   private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
@@ -47,8 +47,11 @@ export class LineVoids {
     }
     const marks = await this.openReason(context);
     if (!marks) return false;
-    // The part that was voided before joins the line again, so that one void covers all that was saved.
-    if (pendingVoidOf(context) && 'itemorderid' in item) {
+    // One void covers what was saved: with the part that was voided before, without what was added since.
+    if (
+      'itemorderid' in item &&
+      (pendingVoidOf(context) || (item.oldquantity > 0 && item.quantity > item.oldquantity))
+    ) {
       this.itemModel.addQuantity(item, item.oldquantity - item.quantity);
       context.other_data = {};
     }
@@ -91,12 +94,9 @@ export class LineVoids {
 
   /** The right is tested every time; kind and reason are asked only when the line has none from before. */
   private async openReason(context: AnyContext, earlier?: VoidAnswer): Promise<VoidMarks | undefined> {
-    let manager: Id | undefined;
-    if (!context.itemPrivileges.canVoid) {
-      const approval = await unlessDismissed(this.orderOp.managerConfirmation('VoidItem'));
-      if (!approval) return undefined;
-      manager = approval.userunkid;
-    }
+    const authority = await this.managerGate.authorize(context.itemPrivileges.canVoid, 'VoidItem');
+    if (!authority) return undefined;
+    const { manager } = authority;
     const pending = pendingVoidOf(context);
     if (pending) return { ...this.stamp(manager), void: pending.void, reason: pending.reason };
     const answer = earlier ?? (await unlessDismissed(this.askVoidReason(context.item.product_name)));

@@ -8,7 +8,7 @@ import { divisorOf, isLive } from '../engine/line-facts.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import type { ModifierLine } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
-import { CurrentOrder } from './current-order.ts';
+import { CurrentOrder, FREE_OF_CHARGE } from './current-order.ts';
 import type { ModifierChoice, ModifierGroupEntry, ModifierParent, ProductTile } from './item-records.ts';
 import { nextModifierOrderId } from './line.rules.ts';
 import { MenuStore } from './menu-store.ts';
@@ -91,6 +91,7 @@ export class ModifierLines {
         if (!isSetMenuPart(choice) || !this.common.checkTiming(choice)) continue;
         this.store.applyRatePlan(this.current.ratePlan, choice);
         choice.price = fixedPrice(choice);
+        if (this.current.pricesNothing) Object.assign(choice, FREE_OF_CHARGE);
         modifier.push(this.getPreparedModifierItem(groupId, choice, { ...item, modifier }));
       }
     }

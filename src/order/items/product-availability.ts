@@ -73,7 +73,8 @@ export class ProductAvailability {
   }
 
   private confirmOrRefuse(right: Privilege, title: string, message: string): Promise<boolean> {
-    if (this.common.hasPrivilege(right)) return this.confirm(title, message);
+    if (this.common.hasPrivilege(right))
+      return this.confirm(title, `${message}<br />${text('order.lbl_order_anyway')}`);
     void this.zqAlert.showAlertMessage(title, message);
     return Promise.resolve(false);
   }

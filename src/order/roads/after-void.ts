@@ -1,12 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import { DatabaseService } from '../../core/database/database.service.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { sameId } from '../../core/records/values.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import type { VoidReply } from '../api/order-api.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { NotificationSystemService, PrintService } from '../ports.ts';
-import { Failures } from './failures.ts';
+import { GuestChannel, OrderPrinter } from '../ports.ts';
+import { Failures } from '../../ui/failures.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { orderTotals } from './order-arithmetic.ts';
@@ -15,13 +14,12 @@ import { voidTicketOf } from './void.rules.ts';
 /** What follows once the back office has voided orders. */
 @Injectable({ providedIn: 'root' })
 export class AfterVoid {
-  private readonly databaseService = inject(DatabaseService);
-  private readonly printService = inject(PrintService);
+  private readonly orderPrinter = inject(OrderPrinter);
   private readonly guestNotificationService = inject(GuestNotificationService);
-  private readonly notificationSystemService = inject(NotificationSystemService);
+  private readonly guestChannel = inject(GuestChannel);
   private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
 
   /** `orders` are as they stood before the void. */
   async followUp(
@@ -30,12 +28,13 @@ export class AfterVoid {
     by: { reasonunkid: string; voidBy: string },
   ): Promise<void> {
     this.followUps.updateMenuItemStock(reply.stockitem);
+    this.followUps.announceTables(orders);
     this.fiscalStep.printVoids(orders);
     for (const guest of reply.contactless ?? []) {
       const own = orders.find(({ guestdata }) =>
         sameId(guestdata.contactless?.cldorderqueueunkid, guest.cldorderqueueunkid),
       );
-      this.notificationSystemService.sendNotificationToCLD('order_status_update', {
+      this.guestChannel.sendNotificationToCLD('order_status_update', {
         status: 'REJECTED',
         device_id: guest.device_UUID,
         queueunkid: guest.cldorderqueueunkid,
@@ -54,21 +53,14 @@ export class AfterVoid {
     });
     for (const notice of notices) this.print(notice.orderdata);
     this.guestNotificationService.sendNotification(notices, 'ONVOIDORDER');
-    await this.removeLocalOrders(folios).catch(this.failures.log);
-  }
-
-  async removeLocalOrders(folios: string[]): Promise<void> {
-    for (const { guestdata } of await this.databaseService.getAllOrders()) {
-      if (folios.includes(String(guestdata.foliounkid)))
-        await this.databaseService.deleteOrder(guestdata.guestunkid);
-    }
+    await this.followUps.removeLocalOrders(folios).catch(this.failures.log);
   }
 
   private print(ticket: OrderRecord): void {
-    this.printService.printingWrapper('voidOrder', ticket);
+    this.orderPrinter.printingWrapper('voidOrder', ticket);
     // The kitchen has finished with an order that is paid.
     if (orderTotals.calculateOrderAmount(ticket).baldue === 0) return;
-    this.printService.printKot(ticket, true, false);
-    this.printService.printCheckersKot(ticket);
+    this.orderPrinter.printKot(ticket, true, false);
+    this.orderPrinter.printCheckersKot(ticket);
   }
 }

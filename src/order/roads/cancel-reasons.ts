@@ -20,7 +20,7 @@ export class CancelReasons {
   /** Keeps the entry for the synchronisation. The only kind is "cancelOrder". */
   saveAuditTrailOffline(kind: string, entry: AuditEntry): Promise<true> {
     return new Promise((resolve) => {
-      if (kind !== 'cancelOrder') throw 'invalid type';
+      if (kind !== 'cancelOrder') throw new RangeError('invalid type');
       const kept = this.storage.read('offline-audit-trail')?.cancelOrder ?? [];
       this.storage.add('offline-audit-trail', { cancelOrder: [...kept, entry] });
       resolve(true);

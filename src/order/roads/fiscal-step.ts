@@ -1,18 +1,19 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { isAccepted, Refusal } from '../../core/api/refusal.ts';
 import type { Reply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { isOn } from '../../core/records/values.ts';
-import { FiscalPrinterService } from '../../core/sync/fiscal-printer.service.ts';
+import { fiscalPrinters, FiscalVouchers } from '../../core/sync/fiscal-vouchers.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { Failures } from './failures.ts';
+import { Failures } from '../../ui/failures.ts';
 
 /** Tells the tax authority's printer or portal of an order. A failure here never stops a road. */
 @Injectable({ providedIn: 'root' })
 export class FiscalStep {
   private readonly API = inject(ApiService);
-  private readonly fiscalPrinterService = inject(FiscalPrinterService);
-  private readonly failures = inject(Failures);
+  private readonly fiscalVouchers = inject(FiscalVouchers);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   afterSave(order: OrderRecord, isVoidRequest = false): Promise<void> {
@@ -38,12 +39,12 @@ export class FiscalStep {
   async cancelIrn(foliounkids: string[]): Reply {
     const data = JSON.stringify({ foliounkids, outletunkid: this.common.getOutletID() });
     const reply = await this.API.cancelirnrequest({ data });
-    if (reply.status !== 'success') throw 'Result is empty';
+    if (!isAccepted(reply)) throw new Refusal('Result is empty', reply);
     return reply;
   }
 
   private get hasPrinter(): boolean {
-    return this.fiscalPrinterService.checkFiscalConfigure() > 0;
+    return fiscalPrinters().length > 0;
   }
 
   private get hasPortal(): boolean {
@@ -51,7 +52,7 @@ export class FiscalStep {
   }
 
   private async print(order: OrderRecord): Promise<void> {
-    this.fiscalPrinterService.setFiscalData(isOn(this.common.getCompanysetting().FiscalQREnabled));
-    await this.fiscalPrinterService.callingFun(order).catch(this.failures.log);
+    this.fiscalVouchers.setFiscalData(isOn(this.common.getCompanysetting().FiscalQREnabled));
+    await this.fiscalVouchers.callingFun(order).catch(this.failures.log);
   }
 }

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
 import { DeviceService } from '../../core/device/device.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -9,20 +10,21 @@ import { AppPlatform } from '../../platform/app-platform.ts';
 import type { GuestEvent } from '../api/guest-notification.service.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
-import { NotificationSystemService, PrintService, SocketService } from '../ports.ts';
-import { Failures } from './failures.ts';
+import { GuestChannel, OrderPrinter, OutletChannel } from '../ports.ts';
+import { Failures } from '../../ui/failures.ts';
 import { barOrderOf } from './save.rules.ts';
 
-/** Everybody who hears of a changed order. None of them is waited for. */
+/** Everybody who hears of a changed order. None of them may hold up a save. */
 @Injectable({ providedIn: 'root' })
 export class FollowUps {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
+  private readonly databaseService = inject(DatabaseService);
   private readonly deviceService = inject(DeviceService);
-  private readonly printService = inject(PrintService);
-  private readonly socketService = inject(SocketService);
-  private readonly notificationSystemService = inject(NotificationSystemService);
-  private readonly failures = inject(Failures);
+  private readonly orderPrinter = inject(OrderPrinter);
+  private readonly outletChannel = inject(OutletChannel);
+  private readonly guestChannel = inject(GuestChannel);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   isSettled(order: OrderRecord): boolean {
@@ -37,6 +39,14 @@ export class FollowUps {
     return this.isSettled(order) ? [...events, 'ONORDERSETTLEMENT'] : events;
   }
 
+  /** For orders that the back office has closed. */
+  async removeLocalOrders(folios: string[]): Promise<void> {
+    for (const { guestdata } of await this.databaseService.getAllOrders()) {
+      if (folios.includes(String(guestdata.foliounkid)))
+        await this.databaseService.deleteOrder(guestdata.guestunkid);
+    }
+  }
+
   updateSequenceNo(): void {
     if (!AppPlatform.isWeb) this.deviceService.syncOrderSequence().catch(this.failures.log);
   }
@@ -46,7 +56,7 @@ export class FollowUps {
     const opens = payments.some(({ linkmasterunkid }) =>
       isOn(types.find((type) => sameId(type.linkmasterunkid, linkmasterunkid))?.shouldopencashdrawer),
     );
-    if (opens) this.printService.openCashDrawer();
+    if (opens) this.orderPrinter.openCashDrawer();
   }
 
   sendToBarController(order: OrderRecord): void {
@@ -66,7 +76,7 @@ export class FollowUps {
   updateMenuItemStock(stock: MenuStock[] | undefined): void {
     if (!stock || !this.common.menuitemstockisactive()) return;
     this.storage.add('APP_stockitem', stock);
-    this.socketService.emitEvent('itemMenustock', { data: stock, outletunkid: this.common.getOutletID() });
+    this.outletChannel.emitEvent('itemMenustock', { data: stock, outletunkid: this.common.getOutletID() });
   }
 
   /** `saved` is the back office's copy, where that has been read. */
@@ -76,7 +86,7 @@ export class FollowUps {
     const settled = this.isSettled(order) ? saved : undefined;
     const orderInfo = settled ?? order;
     const { display_order_no } = orderInfo.guestdata;
-    this.notificationSystemService.sendNotificationToCLD('order_status_update', {
+    this.guestChannel.sendNotificationToCLD('order_status_update', {
       status: settled ? 'SETTLED' : 'MODIFIED',
       device_id: contactless.device_UUID,
       queueunkid: contactless.cldorderqueueunkid,
@@ -86,9 +96,18 @@ export class FollowUps {
     });
   }
 
-  publishDineInRefereshList(): void {
-    const floor = this.storage.read('Floor_details');
-    this.socketService.emitEvent('DineInRefreshList', {
+  announceTables(orders: readonly OrderRecord[]): void {
+    const tables = new Set(orders.flatMap(({ guestdata }) => guestdata.tableunkid || []));
+    for (const tableunkid of tables) this.publishDineInRefereshList(tableunkid);
+  }
+
+  /** Has the other terminals read the table's floor again; without a table, the floor that the user works on. */
+  publishDineInRefereshList(tableunkid?: string): void {
+    const floorUnkID = this.storage
+      .read('APP_floor')
+      ?.find(({ tablelist }) => tablelist.some((table) => sameId(table.tableunkid, tableunkid)))?.floorunkid;
+    const floor = floorUnkID ? { floorUnkID, tableunkid } : this.storage.read('Floor_details');
+    this.outletChannel.emitEvent('DineInRefreshList', {
       outletUnkID: this.common.getOutletID(),
       floorUnkID: floor?.floorUnkID,
       tableUnkID: floor?.tableunkid,

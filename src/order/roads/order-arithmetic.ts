@@ -1,3 +1,6 @@
+import { Refusal } from '../../core/api/refusal.ts';
+import { text } from '../../core/texts/text.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
 import { OrderParams } from '../engine/order-params.ts';
 import { OrderTotalsCalculator } from '../engine/order-totals.ts';
 import { PaymentFactory } from '../engine/payment-factory.ts';
@@ -7,3 +10,9 @@ import { storedMaster } from '../stored-master.ts';
 export const orderTotals = new OrderTotalsCalculator(storedMaster);
 export const orderParams = new OrderParams(storedMaster);
 export const paymentFactory = new PaymentFactory(storedMaster);
+
+/** Refuses an order whose lines have become less than its fixed discount. */
+export function checkTotal(order: OrderRecord): void {
+  if (orderTotals.calculateOrderAmount(structuredClone(order)).finalTotal < 0)
+    throw new Refusal(text('front_common.lbl_lowerdisamount'));
+}

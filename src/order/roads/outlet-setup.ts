@@ -7,7 +7,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { MenuStore } from '../items/menu-store.ts';
-import { Failures } from './failures.ts';
+import { Failures } from '../../ui/failures.ts';
 
 /** The layout of the order screen's menu. */
 export interface MenuDisplaySetting {
@@ -39,7 +39,7 @@ export class OutletSetup {
   private readonly orderApiService = inject(OrderApiService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   /** Writes the rate plan's price into the item, when the plan has one for it. */

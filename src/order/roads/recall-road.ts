@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { isUnanswered, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { isWaiting } from '../../core/database/local-orders.ts';
@@ -8,7 +9,7 @@ import type { Numeric } from '../../core/records/values.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { Failures, isUnanswered, messageOf } from './failures.ts';
+import { Failures } from '../../ui/failures.ts';
 
 /** An order as the lists know it; one that is only on this device has no `foliounkid`. */
 export interface OrderRef {
@@ -16,33 +17,32 @@ export interface OrderRef {
   foliounkid?: string;
 }
 
-const NOT_SYNCHRONISED = 'This order has changes that are only on this device so far. Synchronise first.';
-
-const warning = (message: string) => ({ status: 'warning', message });
+export const NOT_SYNCHRONISED =
+  'This order has changes that are only on this device so far. Synchronise first.';
 
 function readFailure(error: unknown): never {
-  throw { status: 'error', message: messageOf(error) || 'The order could not be read.' };
+  throw new Refusal(messageOf(error) || 'The order could not be read.', error);
 }
 
-/** Fetches saved orders to work on. Rejects with a `message` to show, or with nothing once the user knows why. */
+/** Fetches saved orders to work on. Rejects with a `Refusal` to show, or with nothing once the user knows why. */
 @Injectable({ providedIn: 'root' })
 export class RecallRoad {
   private readonly orderApiService = inject(OrderApiService);
   private readonly transactionLockService = inject(TransactionLockService);
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   async recallOrder(ref: OrderRef & { due?: Numeric }): Promise<OrderRecord> {
     const needed = Number(ref.due) === 0 ? Privilege.recallSettledOrder : Privilege.recallRunningOrder;
-    if (!this.common.hasPrivilege(needed)) throw warning("You don't have access to recall this order");
+    if (!this.common.hasPrivilege(needed)) throw new Refusal("You don't have access to recall this order");
     return this.getOrder(ref);
   }
 
   async initSettleOrder(ref: OrderRef): Promise<OrderRecord> {
     if (!this.common.hasPrivilege(Privilege.settleOrder))
-      throw warning("You don't have access to settle this order");
+      throw new Refusal("You don't have access to settle this order");
     return this.getOrder(ref);
   }
 
@@ -74,9 +74,7 @@ export class RecallRoad {
   async ContinueNetLockAndGetOrder(foliounkid: string): Promise<OrderRecord | OrderRecord[]> {
     await this.checkSynchronised(foliounkid);
     await this.transactionLockService.canContinueNetLock(foliounkid);
-    return foliounkid.includes(',')
-      ? this.orderApiService.getmultiOrderData(foliounkid)
-      : this.orderApiService.getOrderData(foliounkid);
+    return this.orderApiService.getOrderData(foliounkid);
   }
 
   async getOrderForSplitMerge({ foliounkid }: Required<OrderRef>): Promise<OrderRecord | OrderRecord[]> {
@@ -101,7 +99,7 @@ export class RecallRoad {
   private async getLocalOrder(guestunkid: string): Promise<OrderRecord> {
     const [local] = await this.databaseService.recallOrder(guestunkid).catch(readFailure);
     if (!local)
-      throw warning('This order is not on this device. You need an internet connection to open it.');
+      throw new Refusal('This order is not on this device. You need an internet connection to open it.');
     return local;
   }
 

@@ -1,9 +1,8 @@
 import { inject, Injectable } from '@angular/core';
-import { parseJson } from '../../core/records/values.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
-import { PaymentGatewayService } from '../ports.ts';
-import { Failures } from './failures.ts';
+import { CardRefunds } from '../ports.ts';
+import { Failures } from '../../ui/failures.ts';
 import { Reversals } from './reversals.ts';
 
 export interface RefundOutcome {
@@ -18,9 +17,9 @@ const isGatewayPayment = (payment: PaymentLine) =>
 /** Gives card payments back through the gateway that took them. */
 @Injectable({ providedIn: 'root' })
 export class Refunds {
-  private readonly paymentGatewayService = inject(PaymentGatewayService);
+  private readonly cardRefunds = inject(CardRefunds);
   private readonly reversals = inject(Reversals);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
 
   /** One refund after the other; never rejects. An order passes only when all its refunds have. */
   async VoidOnlinePayment(orders: OrderRecord[]): Promise<RefundOutcome> {
@@ -37,12 +36,7 @@ export class Refunds {
 
   private async refund(order: OrderRecord, payment: PaymentLine): Promise<boolean> {
     if (this.reversals.isDone('refund', payment)) return true;
-    const { pg_response } = payment;
-    const sale =
-      typeof pg_response === 'string' ? parseJson<{ cmnpgtransactionid?: string }>(pg_response) : pg_response;
-    const request = this.paymentGatewayService.preparePGRequestBody(order, payment, payment.amount, 'void');
-    request.data.cmnpgtransactionid = sale?.cmnpgtransactionid;
-    if (Number((await this.paymentGatewayService.voidpayment(request)).statusCode) !== 200) return false;
+    if (!(await this.cardRefunds.refund(order, payment))) return false;
     this.reversals.remember('refund', payment);
     return true;
   }

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import type { PaymentLine } from '../engine/order-record.ts';
 
@@ -8,6 +9,9 @@ type Remembered = Reversal | 'accountpayment';
 
 /** A retry follows within the day; older entries only fill the store. */
 const REMEMBERED = 500;
+
+const NO_ANSWER =
+  "The hotel did not answer, so this may have been carried out. It will not be sent again: check the hotel's books.";
 
 const keyOf = (kind: Remembered, payment: PaymentLine) => `${kind} ${payment.hash_code} `;
 
@@ -31,6 +35,17 @@ export class Reversals {
 
   remember(kind: Remembered, payment: PaymentLine, answer = ''): void {
     this.storage.add('reversed-payments', [...this.done, keyOf(kind, payment) + answer].slice(-REMEMBERED));
+  }
+
+  /** A request without an answer counts as carried out, and is refused with a sentence that says so. */
+  async neverTwice<Reply>(kind: Remembered, payment: PaymentLine, request: Promise<Reply>): Promise<Reply> {
+    try {
+      return await request;
+    } catch (error) {
+      if (!isUnanswered(error)) throw error;
+      this.remember(kind, payment);
+      throw new Refusal(NO_ANSWER, error);
+    }
   }
 
   private get done(): string[] {

@@ -5,11 +5,19 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { outcome } from '../../ui/kit.fixture.ts';
-import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { outcome } from '../../testing/dialog-gestures.ts';
+import { type OrderDiscountLine, type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
-import { PrintService } from '../ports.ts';
-import { closeTill, fault, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from './till.fixture.ts';
+import { OrderPrinter } from '../ports.ts';
+import {
+  closeTill,
+  fault,
+  foliosOf,
+  guestMessages,
+  refuseOnce,
+  requestsTo,
+  Till,
+} from '../../testing/till.ts';
 import { selected } from './voiding.fixture.ts';
 
 /** The browser itself sends a request again when its connection was cut, so three faults aren't enough. */
@@ -78,7 +86,7 @@ describe('saving online', () => {
 
   it('succeeds when the cash drawer fails, online and offline', async () => {
     const till = await Till.open();
-    vi.spyOn(TestBed.inject(PrintService), 'openCashDrawer').mockImplementation(() => {
+    vi.spyOn(TestBed.inject(OrderPrinter), 'openCashDrawer').mockImplementation(() => {
       throw new Error('Jammed');
     });
     await till.save(till.pay(await till.take()));
@@ -113,9 +121,19 @@ describe('saving online', () => {
     const till = await Till.open();
     await refuseOnce('order/save', 'The day is closed.');
     await expect(till.save(await till.take())).rejects.toMatchObject({
-      data: { message: 'The day is closed.' },
+      message: 'The day is closed.',
     });
     expect(await till.database.getAllOrders()).toEqual([]);
+  });
+
+  it('refuses to save or post an order whose fixed discount has outlived its lines', async () => {
+    const till = await Till.open();
+    const order = await till.take();
+    order.discountdata.push({ discount_type: 0, value: 99, void: 0 } as OrderDiscountLine);
+    const refusal = { message: expect.stringContaining('more than the total') as string };
+    await expect(till.save(order)).rejects.toMatchObject(refusal);
+    await expect(till.orderOp.postChargesToRoom(order, '')).rejects.toMatchObject(refusal);
+    expect(await foliosOf(order)).toEqual([]);
   });
 
   it('asks the tax portal for an invoice when the guest has a tax number', async () => {
@@ -245,6 +263,37 @@ describe('without a network', () => {
     ]);
   });
 
+  it.each([
+    ['saved before', true],
+    ['new', false],
+  ])('takes no second payment for a %s order that went up from under the screen', async (_, online) => {
+    const till = await Till.open();
+    till.setOnline(online);
+    const order = await till.save(await till.take());
+    till.setOnline(false);
+    const onScreen = await till.save(till.addLine(order));
+    await till.synchronise();
+    const [{ foliounkid }] = await foliosOf(order);
+    await till.save(till.pay(await till.orderOp.getOrderOnlineData(foliounkid)));
+
+    expect(await till.orderOp.finishOrder([till.pay(onScreen)])).toMatchObject({ status: 'orderchanged' });
+    await vi.waitUntil(() => !TestBed.inject(OrderSyncService).getSyncingStatus(), 15_000);
+    expect(await foliosOf(order)).toMatchObject([{ paymentdata: { length: 1 } }]);
+    expect(await till.database.countWaitingOrders()).toBe(0);
+  });
+
+  it.each([false, true])("keeps another tab's offline payment (back online: %s)", async (online) => {
+    const till = await Till.open();
+    till.setOnline(false);
+    const first = await till.save(await till.take());
+    const second = structuredClone(first);
+    await till.save(till.pay(till.addLine(first)));
+    till.setOnline(online);
+
+    expect(await till.orderOp.finishOrder([till.addLine(second)])).toMatchObject({ status: 'orderchanged' });
+    expect(await till.database.getAllOrders()).toMatchObject([{ paymentdata: { length: 1 } }]);
+  });
+
   it('lets no void, split or bulk settlement pass over a payment that has yet to go up', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
@@ -291,13 +340,13 @@ describe('without a network', () => {
     const order = await till.take();
     till.setOnline(false);
     await expect(till.save(order)).rejects.toMatchObject({
-      data: { message: 'You need an internet connection to perform this operation.' },
+      message: 'You need an internet connection to perform this operation.',
     });
 
     till.setOnline(true);
     await cutOff('lose-reply');
     await expect(till.save(order)).rejects.toMatchObject({
-      data: { message: expect.stringMatching(/save it again/) as string },
+      message: expect.stringMatching(/save it again/) as string,
     });
     await TestBed.inject(NetworkStatusService).pingServer();
     await reconnect();
@@ -313,13 +362,11 @@ describe('recalling', () => {
     await till.orderOp.initSettleOrder(ref);
     await signIn('waiter');
 
-    await expect(till.orderOp.initSettleOrder(ref)).rejects.toEqual({
-      status: 'warning',
+    await expect(till.orderOp.initSettleOrder(ref)).rejects.toMatchObject({
+      name: 'Refusal',
       message: "You don't have access to settle this order",
     });
-    await expect(till.orderOp.recallOrder({ ...ref, due: '0.00' })).rejects.toMatchObject({
-      status: 'warning',
-    });
+    await expect(till.orderOp.recallOrder({ ...ref, due: '0.00' })).rejects.toThrow('access to recall');
     await expect(till.orderOp.recallOrder({ ...ref, due: 5 })).resolves.toBeDefined();
   });
 

@@ -1,40 +1,43 @@
 import { inject, Injectable } from '@angular/core';
-import { isNoSession } from '../../core/api/server-reply.ts';
+import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { MAY_HAVE_ARRIVED } from '../../core/sync/push-notes.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import {
-  accepted,
   OrderApiService,
   type OrderMap,
   type RegroupOperation,
   type SavedOrders,
 } from '../api/order-api.service.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
-import { Failures, isUnanswered, messageOf } from './failures.ts';
+import { Failures } from '../../ui/failures.ts';
+import { EarlierSaves } from './earlier-saves.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { concernsHotel, HotelStep } from './hotel/hotel-step.ts';
+import { checkTotal } from './order-arithmetic.ts';
 import { contentOf, markedAsSaved, newPayments } from './save.rules.ts';
 
 export type SaveResult =
   /** `foliounkid` is empty while the order is only on this device. */
   | { status: 'success'; foliounkid: string; data: OrderRecord; stockitem?: MenuStock[] }
-  /** The back office holds a newer version; nothing was stored. */
-  | { status: 'orderchanged'; message?: string };
+  /**
+   * The back office or this device holds a newer version; nothing was stored now.
+   * `arrived` is that version, if it holds what an earlier attempt at this save has brought.
+   */
+  | { status: 'orderchanged'; message?: string; arrived?: OrderRecord };
 
 const NEEDS_INTERNET = 'You need an internet connection to perform this operation.';
 const NO_ANSWER =
   'The server did not answer. The order is still here: save it again when the connection is back.';
 const NOT_STORED =
   'This device could not store the order; its storage may be full. The order is still here: free some space, or save it again when the connection is back.';
-
-const saveError = (message: string) => ({ status: 'error', message, data: { message } });
 
 /** Makes a changed order durable: at the back office when that answers, else on the device. */
 @Injectable({ providedIn: 'root' })
@@ -44,11 +47,12 @@ export class SaveRoad {
   private readonly internetService = inject(NetworkStatusService);
   private readonly syncService = inject(OrderSyncService);
   private readonly guestNotificationService = inject(GuestNotificationService);
+  private readonly earlierSaves = inject(EarlierSaves);
   private readonly hotelStep = inject(HotelStep);
   private readonly accountPostings = inject(AccountPostings);
   private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
   /** By client key. */
   private readonly running = new Map<string, { content: string; result: Promise<SaveResult> }>();
@@ -56,6 +60,7 @@ export class SaveRoad {
   /** The same order handed in twice is saved once; a changed one waits for the save before it. */
   finishOrder(order: OrderRecord): Promise<SaveResult> {
     const key = order.guestdata.guestunkid;
+    order.draft ??= this.common.getHashCode();
     const content = contentOf(order);
     const earlier = this.running.get(key);
     if (earlier?.content === content) return earlier.result;
@@ -69,8 +74,8 @@ export class SaveRoad {
   }
 
   async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
-    if (!this.internetService.online) throw saveError(NEEDS_INTERNET);
-    const reply = await accepted(this.orderApiService.saveSpliteMergeTransfer(orders, operation));
+    if (!this.internetService.online) throw new Refusal(NEEDS_INTERNET);
+    const reply = accepted(await this.orderApiService.saveSpliteMergeTransfer(orders, operation));
     this.followUps.updateSequenceNo();
     for (const order of Object.values(orders)) this.keepRegrouped(order, reply).catch(this.failures.log);
     return reply;
@@ -82,48 +87,55 @@ export class SaveRoad {
   }
 
   private async save(order: OrderRecord): Promise<SaveResult> {
+    checkTotal(order);
     order.menuitemstockisactive = this.common.menuitemstockisactive();
     // A posting that gets no answer can't be sent again, so none is tried on a line that is known to be dead.
     const hotelPending = concernsHotel(order) && !this.internetService.online;
     if (this.internetService.isInternetConnected() && !hotelPending) return this.saveOnline(order);
-    if (AppPlatform.isWeb) throw saveError(NEEDS_INTERNET);
-    return this.saveOnDevice({ ...structuredClone(order), ...(hotelPending && { hotelPending }) });
+    if (AppPlatform.isWeb) throw new Refusal(NEEDS_INTERNET);
+    const pushed = order.pushed && MAY_HAVE_ARRIVED;
+    return this.saveOnDevice({ ...structuredClone(order), pushed, ...(hotelPending && { hotelPending }) });
   }
 
   private async saveOnline(order: OrderRecord): Promise<SaveResult> {
+    if (await this.earlierSaves.areInTheWay(order)) return { status: 'orderchanged' };
     await this.hotelStep.beforeSave([order]);
 
     const sent = structuredClone(order);
-    let reply;
+    let reply, arrived;
     try {
+      arrived = await this.earlierSaves.prepare(sent);
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
     } catch (error) {
-      if (isUnanswered(error)) return this.saveUnanswered(sent);
+      if (isUnanswered(error)) return this.saveUnanswered(sent, error);
       throw error;
     }
     this.followUps.updateSequenceNo();
     if (reply.status === 'orderchanged' && sent.unsynced) return this.saveByMerging(sent);
-    if (reply.status === 'orderchanged') return { ...reply, status: 'orderchanged' };
-    if (reply.status !== 'success') throw refusalOf(reply);
+    if (reply.status === 'orderchanged') return { ...reply, status: 'orderchanged', arrived };
+    accepted(reply);
 
     const foliounkid = String(reply.foliounkid);
     const data = await this.afterSave(sent, foliounkid, reply.stockitem);
     return { ...reply, status: 'success', foliounkid, data };
   }
 
-  /** The save may or may not have arrived; either way the back office knows the order and its lines again. */
-  private saveUnanswered(sent: OrderRecord): Promise<SaveResult> {
+  /** The save may or may not have arrived; the synchronisation looks before it sends. */
+  private saveUnanswered(sent: OrderRecord, error: unknown): Promise<SaveResult> {
     this.internetService.pingServer().catch(this.failures.log);
-    if (AppPlatform.isWeb) throw saveError(NO_ANSWER);
-    return this.saveOnDevice(sent);
+    if (AppPlatform.isWeb) throw new Refusal(NO_ANSWER, error);
+    return this.saveOnDevice({ ...sent, pushed: MAY_HAVE_ARRIVED });
   }
 
   /**
    * A copy with offline changes is behind as soon as those have gone up, and until then opening the order
    * again gives the same copy. So it goes the way that they go: the synchronisation merges it.
+   * Not a new payment, though: somebody else may have taken the money already.
    */
   private async saveByMerging(sent: OrderRecord): Promise<SaveResult> {
-    const result = await this.saveOnDevice(sent);
+    const result: SaveResult = newPayments(sent).length
+      ? { status: 'orderchanged' }
+      : await this.saveOnDevice({ ...sent, pushed: undefined });
     this.syncService.startSyncProcess('autoSync');
     return result;
   }
@@ -131,13 +143,18 @@ export class SaveRoad {
   /** The order is safe by now, so nothing in here may make the save look failed. */
   private async afterSave(sent: OrderRecord, foliounkid: string, stock?: MenuStock[]): Promise<OrderRecord> {
     const copy = await this.orderApiService.getOrderData(foliounkid).catch(this.failures.log);
-    const confirmed = { guestdata: { ...sent.guestdata, foliounkid }, unsynced: false, hotelPending: false };
-    const saved = copy ?? markedAsSaved({ ...sent, ...confirmed });
+    const saved = copy ?? {
+      ...markedAsSaved({ ...sent, guestdata: { ...sent.guestdata, foliounkid } }),
+      // Its new parts have yet to learn their ids.
+      pushed: MAY_HAVE_ARRIVED,
+      ...{ unsynced: false, hotelPending: false, edition: undefined, draft: undefined },
+    };
     const payments = newPayments(sent);
 
     this.failures.onlyLog(
       () => this.followUps.openCashDrawer(payments),
       () => this.followUps.sendToBarController(sent),
+      () => this.followUps.announceTables([sent]),
       () => sent.ispmsactive && this.accountPostings.reportReceipt(payments[0], saved.guestdata),
       () => this.followUps.updateMenuItemStock(stock),
       () => this.tellGuest(sent, saved),
@@ -159,17 +176,20 @@ export class SaveRoad {
 
   private async saveOnDevice(order: OrderRecord): Promise<SaveResult> {
     const saved = { ...markedAsSaved(order), unsynced: true };
-    await this.databaseService.saveOrder(saved.guestdata.guestunkid, saved).catch((error: unknown) => {
-      this.failures.log(error);
-      throw saveError(NOT_STORED);
-    });
+    const isStored = await this.databaseService
+      .saveOrder(saved.guestdata.guestunkid, saved)
+      .catch((error: unknown) => {
+        this.failures.log(error);
+        throw new Refusal(NOT_STORED);
+      });
+    if (!isStored) return { status: 'orderchanged' };
     this.failures.onlyLog(
       ...this.followUps
         .guestEventsOf(order)
         .map((event) => () => this.guestNotificationService.keepNotification(order, event)),
       () => this.followUps.openCashDrawer(newPayments(order)),
     );
-    return { status: 'success', foliounkid: '', data: saved };
+    return { status: 'success', foliounkid: '', data: { ...saved, edition: saved.draft, draft: undefined } };
   }
 
   private async keepRegrouped(order: OrderRecord, { saved_orders = [] }: SavedOrders): Promise<void> {
@@ -182,10 +202,4 @@ export class SaveRoad {
     await this.updateLocalOrder(order, saved);
     await this.fiscalStep.afterSave(saved, order.isVoidRequest);
   }
-}
-
-/** Screens look for the reason in `data.message`. */
-function refusalOf(reply: object): unknown {
-  const message = messageOf(reply);
-  return isNoSession(reply) || !message ? reply : { ...reply, data: { message } };
 }

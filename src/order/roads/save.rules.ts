@@ -3,8 +3,18 @@ import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 
 /** What a second tap on Save, or the save itself, may change without making it another order. */
-const PASSING_FIELDS = new Set(['updated_at', 'modified_datetime', 'menuitemstockisactive', 'description']);
+const PASSING_FIELDS = new Set([
+  'updated_at',
+  'modified_datetime',
+  'menuitemstockisactive',
+  'description',
+  'draft',
+  'pushed',
+]);
 const BAR_CODE_LENGTH = 4;
+
+/** What the user is told of "orderchanged". */
+export const CHANGED_ELSEWHERE = 'This order was changed on another terminal. Please open it again.';
 
 export function contentOf(order: OrderRecord): string {
   return JSON.stringify(order, (key, value: unknown) => (PASSING_FIELDS.has(key) ? undefined : value));
@@ -24,6 +34,7 @@ export function markedAsSaved(order: OrderRecord): OrderRecord {
     delete line.wasVoided;
     for (const modifier of line.modifier) {
       modifier.short_name ??= '';
+      delete modifier.printed;
       Object.assign(modifier, { addFlag: 1, oldquantity: modifier.quantity });
     }
     for (const discount of [line, ...line.modifier].flatMap((part) => part.discount)) discount.isNew = 0;

@@ -1,10 +1,18 @@
 import { dateText } from '../../core/dates/date-forms.ts';
 import type { LedgerAccount } from '../../core/records/master-data.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { outcome } from '../../ui/kit.fixture.ts';
+import { outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer, dialogWith, press, typeInto } from '../items/taking-order.fixture.ts';
-import { closeTill, fault, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from './till.fixture.ts';
+import {
+  closeTill,
+  fault,
+  foliosOf,
+  guestMessages,
+  refuseOnce,
+  requestsTo,
+  Till,
+} from '../../testing/till.ts';
 
 let till: Till;
 beforeEach(async () => {
@@ -37,11 +45,7 @@ describe('settleOrder', () => {
 
   it.each([
     ['a refusal', () => refuseOnce('order/save', 'Day <b>closed</b>'), 'Day <b>closed</b>'],
-    [
-      'an ended session',
-      () => fault('order/save', 'reply', { reply: 'no session' }),
-      'The order was not saved.',
-    ],
+    ['an ended session', () => fault('order/save', 'reply', { reply: 'no session' }), 'Session Expired'],
     [
       'an old copy',
       (old: OrderRecord) => till.save(till.addLine(structuredClone(old))),
@@ -71,6 +75,7 @@ describe('bulk settlement', () => {
     await till.orderOp.settleMultipleOrders(byKey, ids, till.tender('CASH'));
 
     for (const order of orders) expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
+    expect(await till.database.getAllOrders()).toEqual([]);
     expect(till.printed).toEqual(['drawer']);
     await expect
       .poll(async () => (await guestMessages()).filter((e) => e === 'ONORDERSETTLEMENT'))

@@ -1,17 +1,17 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
-import { accepted, OrderApiService, type OrderMap, type SavedOrders } from '../api/order-api.service.ts';
+import { OrderApiService, type OrderMap, type SavedOrders } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
-import type { OrderRecord } from '../engine/order-record.ts';
-import { PrintService, type SettlementResult } from '../ports.ts';
-import { Failures, messageOf } from './failures.ts';
+import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import { OrderPrinter, type SettlementResult } from '../ports.ts';
+import { Failures } from '../../ui/failures.ts';
 import { FollowUps } from './follow-ups.ts';
 import { RecallRoad } from './recall-road.ts';
 import { SaveRoad } from './save-road.ts';
@@ -23,13 +23,13 @@ export class SettleRoad {
   private readonly transactionLockService = inject(TransactionLockService);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly printService = inject(PrintService);
+  private readonly orderPrinter = inject(OrderPrinter);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly saveRoad = inject(SaveRoad);
   private readonly recallRoad = inject(RecallRoad);
   private readonly followUps = inject(FollowUps);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
 
   /** True after a settle, false when the dialog changed nothing; rejects false once the user is told. */
   async settleOrder(result: SettlementResult | null | undefined, guestunkid: string): Promise<boolean> {
@@ -41,14 +41,13 @@ export class SettleRoad {
   }
 
   async printOrdAfterSave(foliounkid: string | undefined, guestunkid: string): Promise<void> {
-    if (!this.printService.available) return;
     try {
       const order =
         foliounkid && this.internetService.isInternetConnected()
           ? await this.orderApiService.getOrderData(foliounkid)
           : (await this.recallRoad.getOfflineOrder(guestunkid))?.[0];
       if (!order) throw new Error(`There is no local order ${guestunkid} to print.`);
-      this.printService.printingWrapper('settleOrder', order, true);
+      this.orderPrinter.printingWrapper('settleOrder', order, true);
     } catch (error) {
       this.failures.log(error);
       this.zqAlert.showNotification('Error while printing order!');
@@ -56,10 +55,7 @@ export class SettleRoad {
   }
 
   async preCheckingForMultiSettle(foliounkids: string): Promise<true> {
-    if (!this.internetService.online) {
-      this.failures.noInternet();
-      throw { error: 'No Internet' };
-    }
+    if (!this.internetService.online) throw this.failures.noInternet();
     await this.recallRoad.checkSynchronised(foliounkids);
     await this.transactionLockService.canContinueNetLock(foliounkids);
     if ((await this.orderApiService.getPostedPaymentIds(foliounkids)).length) {
@@ -72,12 +68,14 @@ export class SettleRoad {
   async settleMultipleOrders(
     orders: OrderMap,
     foliounkids: string,
-    type: PaymentTypeRecord,
+    type: Pick<PaymentLine, 'linkmasterunkid'>,
   ): Promise<SavedOrders> {
     if (!this.internetService.online) throw this.failures.noInternet();
     const reply = await this.loader
-      .during(() => accepted(this.orderApiService.syncMultipleOrder(orders)))
+      .during(() => this.orderApiService.syncMultipleOrder(orders).then(accepted))
       .catch((error: unknown) => Promise.reject(error instanceof RequestError ? undefined : error));
+    // Left on the device, they could be paid again as soon as the network goes.
+    await this.followUps.removeLocalOrders(foliounkids.split(',')).catch(this.failures.log);
     this.notifySettled(foliounkids).catch(this.failures.log);
     this.followUps.openCashDrawer([type]);
     return reply;
@@ -88,7 +86,7 @@ export class SettleRoad {
     order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
     try {
       const result = await this.loader.during(() => this.saveRoad.finishOrder(order));
-      if (result.status !== 'success') throw result;
+      if (result.status !== 'success') throw new Refusal(messageOf(result), result);
       this.zqAlert.showNotification('Successfully settled the order!');
       return result.foliounkid;
     } catch (failure) {

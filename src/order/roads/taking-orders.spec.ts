@@ -4,9 +4,9 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import type { GeneralConfig, TerminalConfig } from '../../core/records/outlet-records.ts';
 import { demo } from '../../testing/back-office.ts';
-import { outcome } from '../../ui/kit.fixture.ts';
+import { outcome } from '../../testing/dialog-gestures.ts';
 import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
-import { closeTill, fault, refuseOnce, requestsTo, Till } from './till.fixture.ts';
+import { closeTill, fault, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 
 const WORKING_DATE = 'dayclose/getCurrentWorkingDate';
 
@@ -59,7 +59,7 @@ describe('the day-close gate', () => {
 
 it('uploads the reason of an order cancelled offline with the next synchronisation', async () => {
   const entry = { description: 'Guest left', operation: 'Cancel Order', datetime: '2024-05-01 12:00:00' };
-  await expect(till.orderOp.saveAuditTrailOffline('voidOrder', entry)).rejects.toBe('invalid type');
+  await expect(till.orderOp.saveAuditTrailOffline('voidOrder', entry)).rejects.toThrow('invalid type');
   await till.orderOp.saveAuditTrailOffline('cancelOrder', entry);
   await till.synchronise();
   expect(await demo('table/audit?description=Guest left')).toHaveLength(1);

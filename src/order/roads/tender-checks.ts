@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { messageOf } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
@@ -16,7 +17,7 @@ import { AccountLookupService } from '../api/account-lookup.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { num } from '../engine/amounts.ts';
 import type { StoredTotals } from '../engine/order-record.ts';
-import { Failures, messageOf } from './failures.ts';
+import { Failures } from '../../ui/failures.ts';
 import {
   additionalInfoFault,
   creditLeftIfExceeded,
@@ -38,7 +39,7 @@ export class TenderChecks {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   canContinueNoCharge(accountId: string): Promise<true> {
@@ -108,12 +109,17 @@ export class TenderChecks {
     }
   }
 
-  private async mayExceed(account: LedgerAccount, left: number): Promise<boolean | undefined> {
+  /** A user with the `right` is asked; any other is told what is `left`. */
+  async mayExceed(
+    account: Pick<LedgerAccount, 'business_name'>,
+    left: number,
+    right: Privilege = Privilege.exceedCreditLimit,
+  ): Promise<boolean | undefined> {
     const title = text('common.lbl_insufficientcredit');
     const message =
       `<p>${text('common.lbl_creditmsg')}.</p><ul><li><b>${escapeHtml(account.business_name)}</b>.</li></ul>` +
       `<p>${text('common.lbl_availablecredit')} ${this.common.toFixDecimal(left)}</p>`;
-    if (!this.common.hasPrivilege(Privilege.exceedCreditLimit)) {
+    if (!this.common.hasPrivilege(right)) {
       void this.zqAlert.showAlertMessage(title, message);
       return false;
     }

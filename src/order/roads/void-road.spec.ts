@@ -1,24 +1,14 @@
-import { inject, Injectable } from '@angular/core';
-import { ApiService } from '../../core/api/api.service.ts';
-import { tunnel } from '../../core/api/request-body.ts';
-import { FiscalPrinterService } from '../../core/sync/fiscal-printer.service.ts';
+import { FiscalVouchers } from '../../core/sync/fiscal-vouchers.ts';
 import { demo } from '../../testing/back-office.ts';
-import { outcome } from '../../ui/kit.fixture.ts';
+import { outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
-import { type GatewayRequestBody, NoGateway, PaymentGatewayService } from '../ports.ts';
-import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from './till.fixture.ts';
+import type { GatewayRequestBody } from '../../services/settlement/payment-gateway.service.ts';
+import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 import { chooseReason, selected, voidOrders } from './voiding.fixture.ts';
 
 const REFUND = 'order/voidonlinepgorder';
-const BY_GATEWAY = { pg_response: { cmnpgtransactionid: 'PG-1' } };
-
-@Injectable()
-class DemoGateway extends NoGateway {
-  private readonly API = inject(ApiService);
-  override readonly voidpayment = (request: GatewayRequestBody) =>
-    this.API.doPostArray(tunnel(REFUND, request));
-}
+const BY_GATEWAY = { jsondata: '{}', pg_response: { cmnpgtransactionid: 'PG-1' } };
 
 const stateOf = async (order: OrderRecord) => (await foliosOf(order))[0].state;
 
@@ -92,9 +82,10 @@ describe('voiding orders', () => {
 });
 
 describe('card refunds', () => {
-  it('leaves a gateway payment alone on a terminal without a gateway', async () => {
+  it('leaves an order alone when the refund of its gateway payment fails on the way', async () => {
     const till = await Till.open();
     const order = await till.save(till.pay(await till.take(), 'CARD', BY_GATEWAY));
+    await demo('faults', { path: REFUND, kind: 'http', times: 3 });
     expect(await voidOrders(till, [order])).toEqual({ rejected: false });
     await dialogWith('error from Payment Gateway');
     expect(await requestsTo('order/void')).toEqual([]);
@@ -102,18 +93,15 @@ describe('card refunds', () => {
 
   it('leaves out an order with one failed refund, and never refunds a payment twice', async () => {
     const fiscalVoids: unknown[] = [];
-    const fiscalPrinter: FiscalPrinterService = {
-      checkFiscalConfigure: () => 1,
+    const fiscalPrinter: FiscalVouchers = {
       setFiscalData: () => undefined,
       callingFun: ({ isVoidRequest, guestdata }) => {
         if (isVoidRequest) fiscalVoids.push(guestdata.foliounkid);
         return Promise.resolve({ type: 'Fiscal', data: null });
       },
     };
-    const till = await Till.open('manager', [
-      { provide: PaymentGatewayService, useClass: DemoGateway },
-      { provide: FiscalPrinterService, useValue: fiscalPrinter },
-    ]);
+    const till = await Till.open('manager', [{ provide: FiscalVouchers, useValue: fiscalPrinter }]);
+    till.storage.add('APP_terminalMapping', [{ devicetype: 'FISCALPRINTER' }]);
     const halfPaid = till.pay(await till.take(), 'CARD', { ...BY_GATEWAY, amount: 10 });
     const twoCards = await till.save(till.pay(halfPaid, 'CARD', BY_GATEWAY));
     const cash = await till.save(till.pay(await till.take()));

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted, messageOf } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
@@ -13,10 +14,10 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { AfterVoid } from './after-void.ts';
-import { Failures, messageOf } from './failures.ts';
+import { Failures } from '../../ui/failures.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { RoomVoids } from './hotel/room-voids.ts';
-import { ManagerGate } from './manager-gate.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
 import { mayVoid, type SelectedOrder } from './void.rules.ts';
@@ -38,7 +39,7 @@ export class VoidRoad {
   private readonly roomVoids = inject(RoomVoids);
   private readonly accountPostings = inject(AccountPostings);
   private readonly afterVoid = inject(AfterVoid);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   /** Resolves only when orders were voided. Else it rejects false: the user has stopped it, or been told why. */
@@ -76,6 +77,7 @@ export class VoidRoad {
       await this.accountPostings.voidPMSAccountposting(orders, true);
       const voided = folioList(orders.map((order) => order.guestdata));
       const reply = await this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind);
+      this.roomVoids.tellOfStandingCharges(orders);
       await this.afterVoid.followUp(reply, orders, { reasonunkid, voidBy }).catch(this.failures.log);
     });
     return true;
@@ -89,7 +91,7 @@ export class VoidRoad {
     }
     await this.recallRoad.checkSynchronised(folioList(selected));
     const lock = await this.loader.during(() => this.orderApiService.checkIsGuestLock(folioList(selected)));
-    if (lock.status !== 'Success') throw lock;
+    accepted(lock, 'Success');
     if (lock.data?.islock === 'true')
       throw this.warning("Can't continue, Transaction(s) in use by another user.");
   }

@@ -1,7 +1,7 @@
-import { option, outcome } from '../../ui/kit.fixture.ts';
+import { option, outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
-import type { Till } from './till.fixture.ts';
+import type { Till } from '../../testing/till.ts';
 import type { SelectedOrder } from './void.rules.ts';
 
 /** The order as a list hands it to the void road. */

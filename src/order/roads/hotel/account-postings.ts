@@ -1,11 +1,12 @@
 import { inject, Injectable } from '@angular/core';
+import { messageOf, SESSION_EXPIRED } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { parseJson } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { Failures, messageOf } from '../failures.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { Reversals } from '../reversals.ts';
 import { HotelRequests, isDone } from './hotel-requests.ts';
 import { authOf, idOf, PmsCode, type PmsCommonRequest, postingConfigOf } from './posting-forms.ts';
@@ -38,7 +39,7 @@ function trailOf({ paymenttype, description }: PaymentLine): AccountTrail | unde
 export class AccountPostings {
   private readonly hotelRequests = inject(HotelRequests);
   private readonly reversals = inject(Reversals);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   /** Voids the account postings of voided payments (with `voidAll`, of all) and posts new payments. */
@@ -92,7 +93,7 @@ export class AccountPostings {
     if (payment.paymenttype === 'CITYLEDGER' || fields[Field.payment]) return;
     const requestid =
       this.reversals.answerTo('accountpayment', payment) ?? (await this.sendPayment(payment, trail));
-    if (requestid === undefined) return;
+    if (!requestid) return;
     fields[Field.payment] = requestid;
     payment.description = fields.join('|');
   }
@@ -105,7 +106,7 @@ export class AccountPostings {
       remark: `${this.hotelRequests.outletName}, ${payment.account_code}`,
       chargeid: trail.chargeid.split(',').map(Number),
     });
-    const reply = await this.PMSAccountPosting(request);
+    const reply = await this.reversals.neverTwice('accountpayment', payment, this.PMSAccountPosting(request));
     if (reply) this.reversals.remember('accountpayment', payment, reply.requestid);
     return reply?.requestid;
   }
@@ -121,7 +122,8 @@ export class AccountPostings {
         ...requestOf(operation, trail, { chargeid }),
         outletunkid: this.common.getOutletID(),
       };
-      if (await this.PMSAccountPosting(request)) this.reversals.remember(operation, payment);
+      const reply = await this.reversals.neverTwice(operation, payment, this.PMSAccountPosting(request));
+      if (reply) this.reversals.remember(operation, payment);
     }
   }
 
@@ -130,7 +132,7 @@ export class AccountPostings {
     const reply = await this.hotelRequests.send(request);
     if (isDone(reply)) return reply;
     const reason = [reply.statusCode, reply.message].filter(Boolean).join(' : ');
-    this.failures.tell(text('common.lbl29'), reason || 'Session Expired');
+    this.failures.tell(text('common.lbl29'), reason || SESSION_EXPIRED);
     return undefined;
   }
 }

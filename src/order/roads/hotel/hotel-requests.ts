@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted, isAccepted, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { dateText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
@@ -36,7 +37,7 @@ export class UnmappedCategory extends Error {
   }
 }
 
-export const isDone = (reply: PostingReply): boolean => Number(reply.statusCode) === 200;
+export const isDone = (reply: PostingReply): boolean => isAccepted(reply, 200);
 
 /** Builds and sends the charges to a hotel room. Shows nothing. */
 @Injectable({ providedIn: 'root' })
@@ -54,7 +55,7 @@ export class HotelRequests {
     pageName: string,
   ) {
     const currency = this.storage.read('APP_currency')?.[postingConfigOf(payment).currency ?? ''];
-    if (!currency) throw { message: 'This hotel has no posting currency.' };
+    if (!currency) throw new Refusal('This hotel has no posting currency.');
     const { table_name, display_order_no } = order.guestdata;
     const slots = calculatePostingTax(order, this.storage.read('postingSetting'));
     return this.pmsService.postCharges(authCode, {
@@ -83,16 +84,17 @@ export class HotelRequests {
     room: RoomInfo,
     payment: PostingPayment,
     sign: Sign,
+    send = (request: PmsCommonRequest) => this.send(request),
   ): Promise<PostingReply> {
     const { pms_code = '', Parameters_values }: PostingConfig = postingConfigOf(payment);
     const pmsCode = Number(pms_code);
     if (pmsCode !== PmsCode.Guestline && pmsCode !== PmsCode.Viewpoint) {
-      throw { message: 'This hotel system is not known.' };
+      throw new Refusal('This hotel system is not known.');
     }
     const mapped = await this.POS2PMSMapping(order, pmsCode);
     // Guestline has no void: it gets the same charge with negated amounts.
     const voidsById = sign < 0 && pmsCode === PmsCode.Viewpoint;
-    const reply = await this.send({
+    const reply = await send({
       operation: voidsById ? 'chargevoid' : 'chargepost',
       pms_code,
       auth: authOf(Parameters_values),
@@ -104,7 +106,7 @@ export class HotelRequests {
       operationtype: sign > 0 ? 'chargepost' : '',
       paymentdata: order.paymentdata,
     });
-    if (!isDone(reply)) throw reply;
+    accepted(reply, 200);
     return reply;
   }
 
@@ -113,7 +115,7 @@ export class HotelRequests {
     const reply = await this.pmsService.getSystemInterfaces(
       Number(pmsCode) === PmsCode.Guestline ? 'Guestline' : 'Viewpoint',
     );
-    if (reply.status !== 'success' || !reply.data) throw new UnmappedCategory();
+    if (!isAccepted(reply) || !reply.data) throw new UnmappedCategory();
     const mapping =
       parseJson<{ menuitemcategory?: Record<string, string>[] }>(reply.data)?.menuitemcategory ?? [];
     const codes = new Map(mapping.flatMap((entry) => Object.entries(entry)));

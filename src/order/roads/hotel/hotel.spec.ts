@@ -4,7 +4,7 @@ import { demo } from '../../../testing/back-office.ts';
 import { PmsService } from '../../api/pms.service.ts';
 import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
 import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
-import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../till.fixture.ts';
+import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
 import { voidOrders } from '../voiding.fixture.ts';
 
 const ROOM_101 = 'F-7101|101|Nora Whitlock|2024-05-01|2024-05-03|Double|With breakfast|R-3301';
@@ -67,7 +67,8 @@ describe('posting to a room', () => {
       message: expect.stringMatching(/may have been charged/) as string,
     });
     await demo('faults', undefined, 'DELETE');
-    await post(order);
+    const { display_order_no } = order.guestdata;
+    expect((await post(order)).guestdata.display_order_no).toBe(display_order_no);
     expect(await charges()).toHaveLength(1);
     expect(await foliosOf(order)).toMatchObject([{ paymentdata: { length: 1 } }]);
   });
@@ -75,7 +76,9 @@ describe('posting to a room', () => {
   it('refuses a partly paid order, an empty room and an unmapped category', async () => {
     await expect(post(till.pay(await roomOrder('ROOM'), 'CASH', { amount: 1 }))).rejects.toBe(false);
     await answer('Partial posting is not allowed', 'OK');
-    await expect(post(await roomOrder('ROOM', 'F-1|999'))).rejects.toMatchObject({ statusCode: 400 });
+    await expect(post(await roomOrder('ROOM', 'F-1|999'))).rejects.toMatchObject({
+      reply: { statusCode: 400 },
+    });
 
     const unmapped = await roomOrder('LODGE');
     unmapped.orderdata[0].categoryunkid = '1';
@@ -90,12 +93,16 @@ describe('taking a room charge back', () => {
   it("sends no new charge for the hotel's own posting", async () => {
     expect(await voidOrders(till, [await post(await roomOrder('ROOM'))])).toEqual({ result: true });
     expect(await requestsTo('pms:chargepost')).toHaveLength(1);
+    await dialogWith('must be taken back at the hotel');
   });
 
-  it('negates an outside charge once, however often the order is saved', async () => {
-    await saveTwice(voidPayment(await reread(await post(await roomOrder('LODGE')))));
+  it('negates an outside charge as it was made, once, however the order is edited and saved', async () => {
+    await saveTwice(till.addLine(voidPayment(await reread(await post(await roomOrder('LODGE')))), 2));
     const sent = await requestsTo<{ itemdetail: { rate: string }[] }>('posting:chargepost');
-    expect(sent.map(({ itemdetail }) => itemdetail[0].rate)).toEqual(['22.00', '-22.00']);
+    expect(sent.map(({ itemdetail }) => itemdetail.map(({ rate }) => rate).join())).toEqual([
+      '22.00',
+      '-22.00',
+    ]);
     expect(await charges()).toMatchObject([{ voided: true }]);
   });
 
@@ -164,6 +171,22 @@ describe('payments on a hotel account', () => {
     await saveTwice(voidPayment(saved));
     expect((await charges()).map((charge) => charge.voided)).toEqual(Array(bookings).fill(true));
     expect(await requestsTo('posting:accountchargevoid')).toHaveLength(1);
+  });
+
+  it.each([
+    ['accountpayment', () => paidOnAccount('CASH')],
+    ['accountchargevoid', async () => voidPayment(await till.save(await paidOnAccount('ACCT')))],
+    ['chargepost', async () => voidPayment(await reread(await post(await roomOrder('LODGE'))))],
+  ])('never repeats an unanswered %s, and says that it may have been carried out', async (path, prepare) => {
+    const order = await prepare();
+    await fault(`posting:${path}`, 'lose-reply', { times: 99 });
+    await refuseOnce('order/save', 'Try again.');
+    await expect(till.save(order)).rejects.toBeDefined();
+    await answer('may have been carried out', 'OK');
+    await demo('faults', undefined, 'DELETE');
+    await demo('requests', undefined, 'DELETE');
+    await till.save(order);
+    expect(await requestsTo(`posting:${path}`)).toEqual([]);
   });
 
   it('shows a refusal and saves all the same', async () => {

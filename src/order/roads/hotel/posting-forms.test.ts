@@ -53,8 +53,9 @@ describe('the tax columns', () => {
 });
 
 describe('an itemised charge', () => {
-  function itemised(pmsCode: number, sign: Sign) {
+  function itemised(pmsCode: number, sign: Sign, devideBy = 1) {
     const order = soup(VoidKind.normal);
+    model.recalculateLine(Object.assign(order.orderdata[0], { devideBy }));
     const totals = new OrderTotalsCalculator(master).calculateOrderAmount(order);
     const mapped = { ...order, TotalTax: lineTaxes(order), nontaxItem: [] };
     return itemisedAmounts(mapped, totals, { pmsCode, sign, digits: 2 });
@@ -73,6 +74,16 @@ describe('an itemised charge', () => {
           totalamount: '-23.10',
         },
         { ismodifier: 'false', rate: '-100.00', taxamount: '-15.50', discountamount: '0.00' },
+      ],
+    });
+  });
+
+  it('lists half of the modifier with half of its line', () => {
+    expect(itemised(PmsCode.Viewpoint, 1, 2)).toMatchObject({
+      totalamount: 69.3,
+      itemdetail: [
+        { rate: 10, totalamount: '11.55' },
+        { rate: 50, totalamount: '57.75' },
       ],
     });
   });

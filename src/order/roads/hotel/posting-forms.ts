@@ -1,6 +1,6 @@
 import type { Currency } from '../../../core/records/master-data.ts';
 import { type Numeric, parseJson } from '../../../core/records/values.ts';
-import { isOn, num, roundTo, toDecimals } from '../../engine/amounts.ts';
+import { isOn, num, round4, roundTo, toDecimals } from '../../engine/amounts.ts';
 import { divisorOf, isLive, isVoided } from '../../engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord, OrderTotals, SoldLine } from '../../engine/order-record.ts';
 import type { TaxSlot, TaxSums } from './posting-taxes.ts';
@@ -102,7 +102,10 @@ export function itemisedAmounts(order: MappedOrder, totals: OrderTotals, style: 
       taxper: tax_per,
       taxamount: money(sign * tax),
     })),
-    itemdetail: order.orderdata.filter(isLive).flatMap((line) => itemRecords(line, style)),
+    itemdetail: order.orderdata
+      .filter(isLive)
+      .flatMap((line) => billedParts(line, (modifier) => !isVoided(modifier)))
+      .map((billed) => itemRecord(billed, style)),
   };
 }
 
@@ -111,21 +114,32 @@ const moneyText =
   (value: number) =>
     toDecimals(value, digits);
 
-function itemRecords(line: OrderItemLine, style: ItemisedStyle) {
-  const modifiers = line.modifier.filter((modifier) => !isVoided(modifier));
+/** An item or a modifier, with this order's share of its amounts. */
+interface BilledPart {
+  part: SoldLine;
+  isModifier: boolean;
+  base: number;
+  total: number;
+}
+
+/** The modifiers, then the item. A split divides only the item, so its divisor holds for all of them. */
+function billedParts(line: OrderItemLine, counts: (modifier: SoldLine) => boolean): BilledPart[] {
+  const billed = (part: SoldLine, base: number, total: number) => ({
+    part,
+    isModifier: part !== line,
+    base: base / divisorOf(line),
+    total: total / divisorOf(line),
+  });
   return [
-    ...modifiers.map((modifier) =>
-      itemRecord(modifier, modifier.quantity * line.quantity * modifier.price, modifier.totalmodprice, style),
-    ),
-    itemRecord(line, line.quantity * line.baseprice, line.totalprice, style),
+    ...line.modifier
+      .filter(counts)
+      .map((part) => billed(part, part.quantity * line.quantity * part.price, part.totalmodprice)),
+    billed(line, line.quantity * line.baseprice, line.totalprice),
   ];
 }
 
-/** `base` and `total` are undivided. */
-function itemRecord(part: SoldLine, base: number, total: number, style: ItemisedStyle) {
+function itemRecord({ part, isModifier, base, total }: BilledPart, style: ItemisedStyle) {
   const signed = (value: number) => moneyText(style)(style.sign * value);
-  const isModifier = 'totalmodprice' in part;
-  const share = base / divisorOf(part);
   const fixedTaxes = part.tax.filter((tax) => !isOn(tax.can_exempt));
   return {
     category: part.category_name,
@@ -136,19 +150,55 @@ function itemRecord(part: SoldLine, base: number, total: number, style: Itemised
     unitcode: '',
     ismodifier: String(isModifier),
     qty: 1,
-    rate: style.pmsCode === PmsCode.Guestline ? signed(share) : share,
-    grossamount: signed(share),
+    rate: style.pmsCode === PmsCode.Guestline ? signed(base) : base,
+    grossamount: signed(base),
     discountamount: signed(
       part.discount.filter(isLive).reduce((sum, given) => sum - num(given.discountamount), 0),
     ),
     taxamount: signed(fixedTaxes.reduce((sum, tax) => sum + num(tax.taxTotal), 0)),
     adjustment: '0',
-    totalamount: signed(total / divisorOf(part)),
+    totalamount: signed(total),
     taxdetail: (isModifier ? fixedTaxes : part.tax).map((tax) => ({
       taxname: tax.tax_name,
       taxcode: part.cat_code,
       taxper: tax.tax_rate,
       taxamount: signed(num(tax.taxTotal)),
     })),
+  };
+}
+
+/** That `share` of the amounts, for a charge to a hotel account. The lines carry the hotel's category codes already. */
+export function accountChargeAmounts(
+  lines: readonly OrderItemLine[],
+  totals: OrderTotals,
+  digits: number,
+  share = 1,
+) {
+  const exact = (value: number) => round4(value * share);
+  const money = (value: number) => toDecimals(value * share, digits);
+  const detail = ({ part, isModifier, base, total }: BilledPart) => ({
+    category: part.category_name,
+    categorycode: part.cat_code,
+    itemname: part.alternate_name,
+    ismodifier: String(isModifier),
+    qty: 1,
+    rate: exact(base),
+    discountamount: money(
+      part.discount.filter(isLive).reduce((sum, given) => sum + num(given.discountamount), 0),
+    ),
+    totalamount: money(total),
+  });
+  return {
+    grossamount: money(totals.basepriceTotal),
+    totaldiscount: exact(totals.totalDiscount + totals.totalItemDiscount),
+    totaltax: money(totals.taxTotal),
+    totaladjustment: money(totals.roundoffTotal),
+    tipamount: money(totals.totalTip),
+    chargeamount: money(totals.totalExtracharge),
+    totalamount: exact(totals.finalTotal),
+    itemdetail: lines
+      .filter(isLive)
+      .flatMap((line) => billedParts(line, isLive))
+      .map(detail),
   };
 }

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted, isUnanswered, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { DatabaseService } from '../../../core/database/database.service.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
@@ -11,13 +12,13 @@ import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { Failures, isUnanswered } from '../failures.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { FiscalStep } from '../fiscal-step.ts';
 import { FollowUps } from '../follow-ups.ts';
-import { orderParams, orderTotals, paymentFactory } from '../order-arithmetic.ts';
+import { checkTotal, orderParams, orderTotals, paymentFactory } from '../order-arithmetic.ts';
 import { type AskedTender, TenderChecks } from '../tender-checks.ts';
 import { AccountPostings } from './account-postings.ts';
-import { HotelRequests, isDone, type PostingPayment, UnmappedCategory } from './hotel-requests.ts';
+import { HotelRequests, type PostingPayment, UnmappedCategory } from './hotel-requests.ts';
 import { idOf, postingConfigOf, type RoomInfo, roomInfoOf, type Sign } from './posting-forms.ts';
 
 const NO_ANSWER =
@@ -35,11 +36,11 @@ export class RoomPosting {
   private readonly tenderChecks = inject(TenderChecks);
   private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   /**
-   * Posts the whole total and gives the posted copy. Closes the caller's loader. Rejects with a `message`
+   * Posts the whole total and gives the posted copy. Closes the caller's loader. Rejects with a `Refusal`
    * to show, or with false once the user knows why.
    */
   async postChargesToRoom(unposted: OrderRecord, pageName: string): Promise<OrderRecord> {
@@ -50,6 +51,7 @@ export class RoomPosting {
       const message = 'Partial posting is not allowed, please void existing payments to continue!';
       throw this.failures.refusal("Can't continue", message);
     }
+    checkTotal(order);
     if (!this.internetService.online) throw this.failures.noInternet();
     const type = this.storage.read('APP_paymenttype')?.[header.linkpaymentmasterid];
     if (!type) throw this.failures.refusal("Can't continue", 'This order is not linked to a hotel room.');
@@ -61,9 +63,11 @@ export class RoomPosting {
     room.room = header.room_no || room.room;
     const payment = this.paymentOf(tender, order, room);
     order.paymentdata.push(payment);
-    if (header.isNewOrder) {
-      header.manageordno = Common.manageCentralizeOrder();
-      header.display_order_no = orderParams.getNextKotNumber();
+    if (header.isNewOrder && !header.sendForSync) {
+      const manageordno = Common.manageCentralizeOrder();
+      const numbered = { manageordno, display_order_no: orderParams.getNextKotNumber(), sendForSync: true };
+      // The caller's order too: its next attempt, or its save, keeps this number.
+      for (const { guestdata } of [order, unposted]) Object.assign(guestdata, numbered);
       await this.storage.flush();
     }
     header.generateReceiptNo = 1;
@@ -77,7 +81,7 @@ export class RoomPosting {
         1,
         pageName,
       );
-      if (!isDone(reply)) throw reply;
+      accepted(reply, 200);
       await this.afterPosting(order, payment, reply).catch(this.failures.log);
       return order;
     });
@@ -92,6 +96,7 @@ export class RoomPosting {
     sign: Sign = 1,
     pageName = '',
   ): Promise<PostingReply> {
+    if (sign > 0) checkTotal(order);
     order.menuitemstockisactive = this.common.menuitemstockisactive();
     if (!this.internetService.isInternetConnected()) {
       throw this.failures.refusal(
@@ -108,7 +113,7 @@ export class RoomPosting {
       return await this.hotelRequests.charge(order, room, authCode, payment, pageName);
     } catch (error) {
       if (error instanceof UnmappedCategory) throw this.failures.refusal(text('common.lbl29'), error.message);
-      throw isUnanswered(error) ? { status: 'error', message: NO_ANSWER } : error;
+      throw isUnanswered(error) ? new Refusal(NO_ANSWER, error) : error;
     }
   }
 
@@ -138,7 +143,8 @@ export class RoomPosting {
     return { ...payment, description: [...stay, payment.description].join('|') };
   }
 
-  private async afterPosting(order: OrderRecord, payment: PaymentLine, reply: PostingReply): Promise<void> {
+  /** What follows an accepted posting; `order` gets its id and its receipt number. */
+  async afterPosting(order: OrderRecord, payment: PaymentLine, reply: PostingReply): Promise<void> {
     const header = order.guestdata;
     header.foliounkid ||= String(reply.foliounkid ?? '');
     header.receiptno = reply.voucher_no;
@@ -150,6 +156,7 @@ export class RoomPosting {
       this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(reply.requestid), info.join(', '));
     }
     this.followUps.updateMenuItemStock(reply.stockitem);
+    this.followUps.announceTables([order]);
     this.followUps.updateSequenceNo();
   }
 }

@@ -1,0 +1,60 @@
+import { isLive } from '../../order/engine/line-facts.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { takeStoredIds } from '../../order/engine/stored-ids.ts';
+import { isWaiting } from '../database/local-orders.ts';
+
+/** The note of an order of which some version, nobody knows which, may have arrived. */
+export const MAY_HAVE_ARRIVED = { updated_at: '' };
+
+/** The same, where that version held the order's present changes and nobody has heard the answer. */
+export const CUT_OFF = { ...MAY_HAVE_ARRIVED, cutOff: true };
+
+/** `local`, once the version `sent` is about to leave the device. */
+export const beingPushed = (local: OrderRecord, sent: OrderRecord): OrderRecord => ({
+  ...local,
+  pushed: { updated_at: sent.guestdata.updated_at },
+});
+
+/** `local`, once the back office has answered that it holds the pushed version. */
+export function acceptedAs(local: OrderRecord, foliounkid: string): OrderRecord {
+  return {
+    ...local,
+    guestdata: { ...local.guestdata, foliounkid },
+    unsynced: isWaiting(local),
+    pushed: { ...(local.pushed ?? MAY_HAVE_ARRIVED), accepted: true },
+  };
+}
+
+/** The back office holds the order as it is on the device: it is only read back. */
+export const hasArrived = ({ pushed, guestdata }: OrderRecord): boolean =>
+  !!pushed?.accepted && pushed.updated_at === guestdata.updated_at;
+
+/** `local`, once its note has been held against the back office's `copy`. */
+export function comparedWith(local: OrderRecord, copy: OrderRecord | undefined): OrderRecord {
+  const { pushed } = local;
+  if (!pushed) return local;
+  if (!copy) return { ...local, pushed: { updated_at: pushed.updated_at } };
+  const unsynced = isWaiting(local);
+  const unchanged = unsynced && pushed.updated_at === local.guestdata.updated_at;
+  const arrived = unchanged && (pushed.accepted || showsArrival(copy, local));
+  return {
+    ...takeStoredIds(local, copy),
+    unsynced,
+    pushed: arrived ? { ...pushed, accepted: true } : undefined,
+  };
+}
+
+function showsArrival(copy: OrderRecord, sent: OrderRecord): boolean {
+  // Others may have added to a new order since; one that holds less is an earlier version that came late.
+  if (!sent.guestdata.foliounkid)
+    return (
+      copy.orderdata.length >= sent.orderdata.length && copy.paymentdata.length >= sent.paymentdata.length
+    );
+  // Another terminal's change can bear the same second.
+  return copy.guestdata.updated_at === sent.guestdata.updated_at && outlineOf(copy) === outlineOf(sent);
+}
+
+function outlineOf({ orderdata, paymentdata }: OrderRecord): string {
+  const lines = orderdata.map((line) => `${line.productunkid} ${line.quantity} ${isLive(line)}`);
+  return [...lines.sort(), paymentdata.filter(isLive).length].join();
+}

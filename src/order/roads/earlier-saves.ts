@@ -1,0 +1,82 @@
+import { inject, Injectable } from '@angular/core';
+import { filter, firstValueFrom, fromEvent, merge } from 'rxjs';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { holdsOthersChanges, isWaiting } from '../../core/database/local-orders.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { MAY_HAVE_ARRIVED } from '../../core/sync/push-notes.ts';
+import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { isOn, num } from '../engine/amounts.ts';
+import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
+import { isSameOrder, linesHeldBy, takeStoredIds } from '../engine/stored-ids.ts';
+
+/** What this device has stored or sent of an order behind the back of the screen that has it open. */
+@Injectable({ providedIn: 'root' })
+export class EarlierSaves {
+  private readonly databaseService = inject(DatabaseService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly syncService = inject(OrderSyncService);
+  private readonly storedCopies = inject(StoredCopies);
+  private readonly failures = new Failures('ORDEROPERATION');
+
+  /** Whether another tab or dialog has saved the order on the device since this copy was opened. */
+  async areInTheWay(order: OrderRecord): Promise<boolean> {
+    return holdsOthersChanges(await this.localCopyAtRest(order), order);
+  }
+
+  /**
+   * Before `sent` goes to the back office: gives it the ids of all that has gone up earlier, and notes on a
+   * waiting local copy that it is under way. Rejects when the back office had to be asked, and couldn't be.
+   * Gives the back office's copy if it shows that an attempt that was cut off has arrived.
+   */
+  async prepare(sent: OrderRecord): Promise<OrderRecord | undefined> {
+    let arrived: OrderRecord | undefined;
+    const local = await this.localCopy(sent);
+    if (local) takeStoredIds(sent, local);
+    // An order that was kept on the device and has left it has been paid or voided since.
+    if (sent.pushed || (local ? local.pushed : sent.unsynced)) {
+      const [copy] = await this.internetService.whileReachable((signal) =>
+        this.storedCopies.of([sent], signal),
+      );
+      if (copy && sent.pushed?.cutOff && holdsNews(copy, sent)) arrived = copy;
+      if (copy) takeStoredIds(sent, copy, !!arrived);
+    }
+    if (!local || !isWaiting(local)) return arrived;
+    await this.databaseService
+      .amendOrders([sent.guestdata.guestunkid], (stored) => ({ ...stored, pushed: MAY_HAVE_ARRIVED }))
+      .catch(this.failures.log);
+    return arrived;
+  }
+
+  /** For an order that is given up: the back office's copy, if a save whose answer nobody heard has arrived. */
+  async arrivedUnheard(order: OrderRecord): Promise<OrderRecord | undefined> {
+    const unheard = order.draft && (!order.pushed || order.pushed.cutOff);
+    if (!unheard || !order.orderdata.some(isNews)) return undefined;
+    const [copy] = await this.storedCopies.of([order]);
+    return copy && !isOn(copy.guestdata.isvoid) && holdsNews(copy, order) ? copy : undefined;
+  }
+
+  /** A waiting copy may be going up at this moment, and the two must not cross. */
+  private async localCopyAtRest(order: OrderRecord): Promise<OrderRecord | undefined> {
+    const local = await this.localCopy(order);
+    if (!local || !isWaiting(local) || !this.syncService.getSyncingStatus()) return local;
+    const ended = this.syncService.onSyncingStatus().pipe(filter((syncing) => !syncing));
+    await this.internetService.whileReachable((signal) =>
+      firstValueFrom(merge(ended, fromEvent(signal, 'abort'))),
+    );
+    return this.localCopy(order);
+  }
+
+  private async localCopy(order: OrderRecord): Promise<OrderRecord | undefined> {
+    const found = await this.databaseService.recallOrder(order.guestdata.guestunkid).catch(this.failures.log);
+    return found?.find((local) => isSameOrder(order, local));
+  }
+}
+
+const holdsNews = (copy: OrderRecord, order: OrderRecord): boolean => linesHeldBy(order, copy).some(isNews);
+
+/** Added, raised or voided since the order was opened, and not held back. */
+function isNews({ addFlag, difference, hold, holdcourse }: OrderItemLine): boolean {
+  return !isOn(hold) && !isOn(holdcourse) && (addFlag !== 1 || num(difference) > 0);
+}
