@@ -3,8 +3,11 @@ import { dateTimeText } from '../core/clock.ts';
 import { logins } from '../core/login.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asFields, parsed } from '../core/values.ts';
+import './displays.ts';
+import './peripherals.ts';
 import { BLANK_TERMINAL, devices, terminalRow, terminals, type Device, type Terminal } from './tables.ts';
 
+const OUTLET_CHANGE_MS = 30_000;
 const PRINT_SETTING = /^(printonsave_|printguestcheck_|printonsettle_|printonvoid_|logo_path$)/;
 
 function newDevice(uuid: string, user: string): Device {
@@ -54,8 +57,18 @@ function updateCounter(call: Call): void {
   devices.save({ ...device, next_counter: Math.max(Number(device.next_counter), lastUsed + 1) });
 }
 
+/** A device also signs out when it changes its outlet, just after fetching that one's data; then its token goes on. */
 function leave({ login }: Call): void {
-  if (login) logins.save({ ...login, left: true, approvals: {} });
+  if (!login) return;
+  const changesOutlet = Date.now() - (login.movedAt ?? 0) < OUTLET_CHANGE_MS;
+  logins.save({ ...login, left: !changesOutlet, movedAt: undefined, approvals: {} });
+}
+
+/** The registration is taken back after the sign-out, so that alone needs no token. */
+function registerForPush(call: Call): void {
+  const push_reg_id = call.text('registration_id');
+  if (push_reg_id && !call.login) refuse('Please log in again.');
+  devices.save({ ...deviceOf(call), push_reg_id });
 }
 
 const terminalOf = (call: Call) =>
@@ -101,11 +114,9 @@ for (const controller of ['appdevice', 'terminalapp']) {
   paths({
     [`${controller}/getdeviceinfo`]: { open: true, run: register },
     [`${controller}/updatecounter`]: { run: updateCounter },
-    [`${controller}/registerdeviceforpush`]: {
-      run: (c) => void devices.save({ ...deviceOf(c), push_reg_id: c.text('registration_id') }),
-    },
+    [`${controller}/registerdeviceforpush`]: { open: true, run: registerForPush },
     // Open, so that a sign-out with an ended token doesn't start another one.
-    [`${controller}/logout`]: { open: true, run: leave },
+    [`${controller}/logout`]: { open: true, once: true, run: leave },
   });
 }
 

@@ -1,0 +1,106 @@
+// The ways from a web page to a printer: the bridge, the print service and the ePOS address.
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { encodeDrawerPulse, encodeText } from '../../src/platform/printing/esc-pos.ts';
+import { showOnDisplay } from '../devices/displays.ts';
+import { linesOfMarkup } from './paper.ts';
+import { listenNear, type Printer, printers, sendTo, startPrinters } from './test-printers.ts';
+
+export interface PrinterOptions {
+  /** Real printers, each "Name=ADDRESS". */
+  printer?: string[];
+  /** Further addresses at which the application is served. */
+  origin?: string[];
+}
+
+const USUAL_PORT = 8990;
+const DEVELOPMENT_SERVER_PORT = 4200;
+const PRINT_SERVICE_PORT = 8006;
+const EPOS = '/cgi-bin/epos/service.cgi';
+const LARGEST_BODY = 4 * 1024 * 1024;
+const LOOPBACK = /^((::ffff:)?127(\.\d+){3}|::1)$/;
+
+/** A fixed list: comparing `Origin` with `Host` would let in any name that points at this computer. */
+const ownPages = new Set<string>();
+export const printService = { port: 0 };
+
+export async function startPrinting(
+  port: number,
+  { printer = [], origin = [] }: PrinterOptions,
+): Promise<void> {
+  for (const page of origin.filter(Boolean)) ownPages.add(page);
+  for (const host of ['localhost', '127.0.0.1']) ownPages.add(`http://${host}:${port}`);
+  const isUsual = port === USUAL_PORT;
+  if (isUsual) ownPages.add(`http://localhost:${DEVELOPMENT_SERVER_PORT}`);
+  await startPrinters(printer, isUsual);
+  const service = createServer((request, response) => {
+    response.setHeader('access-control-allow-origin', '*');
+    answer(request, response, serviceJob).catch(() => response.destroy());
+  });
+  printService.port = (await listenNear(service, '127.0.0.1', isUsual ? PRINT_SERVICE_PORT : 0)).port;
+}
+
+export const leadsToPrinter = (address: string): boolean => address.startsWith('/dev/') || address === EPOS;
+
+export function serveForPrinter(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  return answer(request, response, (url, body) => {
+    if (url.pathname === '/dev/printers')
+      return [200, JSON.stringify([...new Set(printers.map(({ name }) => name))].map((name) => ({ name })))];
+    if (url.pathname === '/dev/display') return [showOnDisplay(body.toString()) ? 204 : 502];
+    if (url.pathname === '/dev/tcp') return bridge(url.searchParams, body);
+    return url.pathname === EPOS ? epos(body) : [403];
+  });
+}
+
+type Answer = [status: number, body?: string];
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  work: (url: URL, body: Buffer) => Answer | Promise<Answer>,
+): Promise<void> {
+  const { method, socket, headers } = request;
+  const isOwn =
+    method === 'POST' && LOOPBACK.test(socket.remoteAddress ?? '') && ownPages.has(headers.origin ?? '');
+  const fits = Number(headers['content-length'] ?? Infinity) <= LARGEST_BODY;
+  const [status, body] =
+    isOwn && fits
+      ? await work(
+          new URL(`http://${headers.host}${request.url}`),
+          Buffer.concat((await request.toArray()) as Buffer[]),
+        )
+      : [403];
+  response.writeHead(status).end(body);
+}
+
+const named = (name: string | null) => printers.find((printer) => printer.name === name);
+
+async function pass(printer: Printer | undefined, bytes: Uint8Array, caption?: string): Promise<number> {
+  if (!printer) return 403;
+  return (await sendTo(printer, bytes, caption)) ? 204 : 502;
+}
+
+/** The first `bytes` of the body are the printer's; the rest says what its picture shows. */
+async function bridge(query: URLSearchParams, body: Buffer): Promise<Answer> {
+  const printer = printers.find(({ ip }) => ip === query.get('ip')) ?? named(query.get('name'));
+  const length = Number(query.get('bytes') ?? body.length);
+  return [await pass(printer, body.subarray(0, length), body.subarray(length).toString())];
+}
+
+/** It has no browser to draw a page with, so it prints the page's words. */
+async function serviceJob({ pathname }: URL, body: Buffer): Promise<Answer> {
+  const [name, ...rest] = body.toString().split('|');
+  const content = rest.join('|');
+  const bytes =
+    pathname === '/opencashdrawer' ? encodeDrawerPulse(content) : encodeText([linesOfMarkup(content)]);
+  const status = await pass(named(name), bytes);
+  return [status === 204 ? 200 : status];
+}
+
+/** The first test printer also speaks ePOS, at the back office's own address. */
+async function epos(body: Buffer): Promise<Answer> {
+  const status = await pass(
+    printers.find(({ state }) => state),
+    encodeText([linesOfMarkup(body.toString())]),
+  );
+  return [200, `<response success="${status === 204}" code="${status === 204 ? '' : 'EX_TIMEOUT'}"/>`];
+}

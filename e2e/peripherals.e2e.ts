@@ -1,0 +1,132 @@
+import type { Page } from '@playwright/test';
+import { expect, test, watchErrors } from './fixtures.ts';
+import {
+  answer,
+  dialog,
+  dialogsClosed,
+  NO_HISTORY,
+  openOrderScreen,
+  quickPay,
+  tapItem,
+} from './order-steps.ts';
+import { expectTickets, tearOff } from './print-steps.ts';
+import { button, dismissAlert, expectFirstPage, field, setFirstPage, submitLogin } from './steps.ts';
+import { openFromMenu } from './summary-steps.ts';
+
+test.use({ officeOptions: NO_HISTORY });
+test.slow();
+
+const RIBS = 'Barbecue ribs';
+
+/** A new device becomes a terminal of its own, without any printer. */
+async function openSettingsAs(page: Page, terminal: string): Promise<void> {
+  await submitLogin(page, 'manager');
+  await page.getByRole('button', { name: /^Outlet/ }).click();
+  await page.getByRole('option', { name: 'Kitchen' }).click();
+  await button(page, 'Get me in').click();
+  await field(page, 'Terminal name').fill(terminal);
+  await button(page, 'Save').click();
+  await expectFirstPage(page);
+  await openFromMenu(page, 'Peripheral Settings');
+}
+
+async function choose(page: Page, label: string, option: string): Promise<void> {
+  await dialog(page)
+    .getByRole('button', { name: new RegExp(`^${label}`) })
+    .click();
+  await page.getByRole('option', { name: option, exact: true }).click();
+}
+
+test('a till gets a kitchen printer, and a second terminal prints through it as long as it is on', async ({
+  page,
+  browser,
+  office,
+}) => {
+  await office.demo('peripherals', {});
+  await setFirstPage(office, 'manager', '0');
+  const context = await browser.newContext({ baseURL: office.url });
+  const errors = watchErrors(context);
+  await context.addInitScript("globalThis.PLATFORM = 'electron'");
+  const till = await context.newPage();
+
+  await openSettingsAs(till, 'Counter');
+  await button(till, 'KOT Printer').click();
+  await button(till, 'Add').click();
+  await button(dialog(till), 'Save').click();
+  await expect(dialog(till).locator('[aria-invalid=true]')).toHaveCount(2);
+  await choose(till, 'Virtual device', 'Kitchen');
+  await choose(till, 'Install Printer List', 'Labels');
+  await choose(till, 'Default Template', 'Kitchen ticket');
+  await button(till, 'Test Print').click();
+  await expectTickets(office, 'Labels', /REC-555[^]*Chicken Wings/);
+  await tearOff(office);
+
+  await office.demo('faults', { path: 'terminalapp/edit', kind: 'reply', reply: { message: 'Not now' } });
+  await button(dialog(till), 'Save').click();
+  await dismissAlert(till, 'Not now');
+  await button(dialog(till), 'Save').dblclick();
+  await dialogsClosed(till);
+  await expect(till.getByRole('article')).toHaveText([
+    /Windows Printer.*Labels.*Kitchen.*All Order Type : +Kitchen ticket/,
+  ]);
+
+  await openSettingsAs(page, 'Terrace');
+  const viaCloud = page.getByRole('checkbox', { name: 'Active Cloud Print' });
+  await viaCloud.click();
+  await dismissAlert(page, 'No terminal prints for this outlet');
+  await expect(viaCloud).not.toBeChecked();
+
+  await button(till, 'Cloud Print Settings').click();
+  const outlet = till.getByRole('row', { name: /Kitchen/ });
+  await button(outlet, 'Configure').click();
+  await button(dialog(till), 'Yes').click();
+  await expect(outlet).toContainText('Counter');
+  await expect(viaCloud).toBeChecked();
+  await expect(button(page, 'KOT Printer')).toHaveCount(0);
+  await expect(page.locator('.footbar .cloudserver-active')).toBeVisible();
+
+  await page.reload();
+  await expectFirstPage(page);
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Mains', RIBS);
+  await button(page, 'Save').click();
+  // The till's complaint about the receipt, for which it has no printer, comes back to the sender.
+  await dismissAlert(page, 'Please configure Receipt template');
+  await expectTickets(office, 'Labels', RIBS);
+
+  await context.close();
+  await tapItem(page, 'Mains', RIBS);
+  await button(page, 'Save').click();
+  await expect(page.getByText("The terminal that prints for this outlet can't be reached")).toHaveCount(1);
+  await answer(page, 'OK');
+  await expectTickets(office, 'Labels', RIBS);
+  expect(errors).toEqual([]);
+});
+
+test('the guest follows the order on the customer display and the pole', async ({
+  page,
+  context,
+  office,
+}) => {
+  await office.demo('displays', {});
+  const desk = await context.newPage();
+  await desk.goto('/demo/displays.html');
+  const [customer, pole] = [desk.locator('#customer'), desk.locator('#pole')];
+  await page.bringToFront();
+  await openOrderScreen(page);
+  await expect(pole).toHaveText(/Tavlo Veltra|Welcome/);
+
+  await tapItem(page, 'Mains', RIBS);
+  await expect(customer).toContainText(`1 ${RIBS}`);
+  await expect(pole).toContainText(/Barbecue ribs\s+Total: \d/);
+
+  await office.demo('display/customer', { off: 1 });
+  await tapItem(page, RIBS);
+  await expect(page.getByText(/Lost connection to Customer Display, retrying in 00:/)).toBeVisible();
+  await office.demo('display/customer', { off: 0 });
+  await button(page, 'Retry Now').click();
+  await expect(customer).toContainText(`2 ${RIBS}`);
+
+  await quickPay(page);
+  await expect(pole).toContainText('Thank You');
+});

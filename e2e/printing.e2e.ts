@@ -1,0 +1,321 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
+import { expect, test } from './fixtures.ts';
+import {
+  answer,
+  dialog,
+  dialogsClosed,
+  foliosWith,
+  line,
+  lines,
+  NO_HISTORY,
+  openOrderScreen,
+  pick,
+  press,
+  quickPay,
+  recall,
+  save,
+  shownTotal,
+  tapItem,
+  typeOnKeypad,
+} from './order-steps.ts';
+import { drawerOpenings, expectTickets, printedOn, switchPrinter, ticketsOf } from './print-steps.ts';
+import { codesOnTicket, isInstalled, readEscPos, readPdf } from './readers/printer-bytes.ts';
+import { button, dismissAlert } from './steps.ts';
+import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
+
+test.use({ officeOptions: NO_HISTORY });
+test.slow();
+
+const RIBS = 'Barbecue ribs';
+const JUICE = 'Orange juice';
+const NOT_REACHED = 'we are unable to connect to the printer with the provided details';
+
+const numberOf = async (office: BackOffice) => (await foliosWith(office, RIBS))[0].guestdata.display_order_no;
+
+async function setQuantity(page: Page, quantity: string): Promise<void> {
+  await line(page, RIBS)
+    .getByRole('button', { name: /^Quantity/ })
+    .tap();
+  await typeOnKeypad(page, quantity);
+}
+
+const isSave = (body: string) => /order\\?\/save/.test(body);
+
+/** Saves, lets the request arrive, and reloads before the application has its answer. */
+async function killDuring(
+  page: Page,
+  office: BackOffice,
+  isIt: (body: string, url: string) => boolean,
+): Promise<void> {
+  let arrived = false;
+  await page.route('**/*', async (route) => {
+    if (arrived || !isIt(route.request().postData() ?? '', route.request().url())) return route.fallback();
+    await route.fetch({ headers: { ...route.request().headers(), origin: office.url } });
+    arrived = true;
+  });
+  await press(page, 'Save');
+  await expect.poll(() => arrived).toBe(true);
+  await page.reload();
+}
+
+test('the kitchen gets each change once, the guest a check and a receipt', async ({ page, office }) => {
+  await openOrderScreen(page);
+  await tapItem(page, 'Mains', RIBS);
+  await setQuantity(page, '3');
+  await button(line(page, RIBS), RIBS).tap();
+  await answer(page, 'Remark');
+  await dialog(page).getByRole('textbox').first().fill('<img src=x onerror="window.hacked=1">');
+  await answer(page, 'Add');
+  await answer(page, 'Done');
+  await dialogsClosed(page);
+  await button(page, 'Save').dblclick({ delay: 40 });
+  const first = /New Order[^]*\n3 Barbecue ribs\n! <img src=x onerror="window.hacked=1">\n/;
+  await expectTickets(office, 'Kitchen', first);
+  expect(await page.evaluate('window.hacked')).toBeUndefined();
+
+  const number = await numberOf(office);
+  await recall(page, number);
+  await button(line(page, RIBS), 'One more').tap();
+  await button(line(page, RIBS), 'One more').tap();
+  await save(page);
+  await recall(page, number);
+  await setQuantity(page, '2');
+  await answer(page, 'Void');
+  await pick(page, 'Guest changed their mind');
+  await dialogsClosed(page);
+  await save(page);
+  const tickets = [
+    first,
+    /Running[^]*\n2 Barbecue ribs\n/,
+    /\n3 Barbecue ribs\nVOID Guest changed their mind\n/,
+  ];
+  await expectTickets(office, 'Kitchen', ...tickets);
+
+  await recall(page, number);
+  const total = `Total $ ${(await shownTotal(page)).toFixed(2)}`;
+  await button(page, 'Print').dblclick({ delay: 40 });
+  await expectTickets(office, 'Receipt', /Guest check\nOrder/);
+  await press(page, 'Print');
+  await expectTickets(office, 'Receipt', total, /Guest check\nCOPY\n/);
+  await quickPay(page);
+  const [, , receipt] = await expectTickets(office, 'Receipt', total, total, total);
+  expect(receipt).toMatch(/Receipt \d+\nOrder/);
+  expect(await drawerOpenings(office)).toBe(1);
+  await expect
+    .poll(() => foliosWith(office, RIBS))
+    .toMatchObject([{ guestdata: { guestcheck_print_counter: 2, receipt_print_counter: 1 } }]);
+  await expectTickets(office, 'Kitchen', ...tickets);
+  expect(await ticketsOf(office, 'Bar')).toEqual([]);
+});
+
+test('a printer that is off or hangs is named, and holds up nothing', async ({ page, office }) => {
+  await openOrderScreen(page);
+  const saveBoth = async () => {
+    await tapItem(page, 'Mains', RIBS);
+    await tapItem(page, 'Cold drinks', JUICE);
+    await save(page);
+  };
+  const notice = page.getByText(`Kitchen: ${NOT_REACHED}`).first();
+  await switchPrinter(office, 'Kitchen', 'hang');
+  await saveBoth();
+  await expectTickets(office, 'Bar', JUICE);
+  await tapItem(page, JUICE);
+  await expect(lines(page)).toHaveCount(1);
+  await expect(notice).toBeVisible({ timeout: 20_000 });
+  await expect(notice).toBeHidden({ timeout: 20_000 });
+
+  await switchPrinter(office, 'Kitchen', 'off');
+  await saveBoth();
+  await expect(notice).toBeVisible();
+  await expectTickets(office, 'Bar', JUICE, JUICE);
+  expect(await ticketsOf(office, 'Kitchen')).toEqual([]);
+});
+
+test('a ticket outlives a kill during the save, before the print and during the print', async ({
+  page,
+  office,
+}) => {
+  await openOrderScreen(page);
+  await tapItem(page, 'Mains', RIBS);
+  await killDuring(page, office, isSave);
+  await expect(lines(page)).toHaveCount(1);
+  await press(page, 'Save');
+  await expect(lines(page)).toHaveCount(0);
+  await page.reload();
+  await expectTickets(office, 'Kitchen', `1 ${RIBS}`);
+  expect(await foliosWith(office, RIBS)).toHaveLength(1);
+
+  await tapItem(page, 'Cold drinks', JUICE);
+  await killDuring(page, office, (_, url) => url.includes('/dev/tcp?name=Bar'));
+  await expectTickets(office, 'Bar', 'New Order', 'Re-print KOT');
+});
+
+test('a change that was cut off reaches the kitchen, though the back office knows no repeat or the order has moved on', async ({
+  page,
+  office,
+}) => {
+  await openOrderScreen(page);
+  await tapItem(page, 'Mains', RIBS);
+  await save(page);
+  const number = await numberOf(office);
+  const raiseAndKill = async (set: object) => {
+    await recall(page, number);
+    await button(line(page, RIBS), 'One more').tap();
+    await killDuring(page, office, isSave);
+    await office.demo('table/folio', { set: { taken: [], lastSender: null, ...set } });
+    await expect(lines(page)).toHaveCount(1);
+  };
+  const added = /Running[^]*\n1 Barbecue ribs\n/;
+
+  await expectTickets(office, 'Kitchen', 'New Order');
+  await raiseAndKill({});
+  await save(page);
+  await expectTickets(office, 'Kitchen', 'New Order', added);
+
+  await raiseAndKill({ guestdata: { remarks: 'From another terminal' } });
+  await tapItem(page, 'Cold drinks', JUICE);
+  for (const attempt of ['first', 'second']) {
+    await press(page, 'Save');
+    await test.step(attempt, () => dismissAlert(page, 'changed on another terminal'));
+    await expectTickets(office, 'Kitchen', 'New Order', added, added);
+  }
+  expect(await ticketsOf(office, 'Bar')).toEqual([]);
+  expect(await foliosWith(office, RIBS)).toMatchObject([{ orderdata: [{ quantity: 3 }] }]);
+});
+
+test('a save that was cut off reaches the kitchen, though the waiter closes the order that came back', async ({
+  page,
+  office,
+}) => {
+  const giveUp = async () => {
+    await expect(lines(page)).toHaveCount(1);
+    await press(page, 'Close');
+    await answer(page, 'Yes');
+    await expect(lines(page)).toHaveCount(0);
+  };
+  await openOrderScreen(page);
+  await tapItem(page, 'Cold drinks', JUICE);
+  await office.demo('faults', { path: 'order/save', kind: 'http', status: 500 });
+  await press(page, 'Save');
+  await dismissAlert(page, 'Error While saving Order');
+  await giveUp();
+
+  await page.goto('/');
+  await tapItem(page, 'Mains', RIBS);
+  await killDuring(page, office, isSave);
+  await giveUp();
+  await expect(page.getByText('had been saved already')).toBeVisible();
+  await expectTickets(office, 'Kitchen', /New Order[^]*\n1 Barbecue ribs\n/);
+  expect(await ticketsOf(office, 'Bar')).toEqual([]);
+});
+
+test('other programs read the codes on a printed receipt and in its PDF @phone', async ({ page, office }) => {
+  test.skip(!isInstalled('zbarimg') || !isInstalled('pdftoppm'), 'zbar or poppler is not installed');
+  await office.demo('table/company', { set: { eInvoiceEnabled: '1', allow_custom_receipt: 1 } });
+  await landOn(page, office, '0');
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Mains', RIBS);
+  await quickPay(page);
+  const [receipt] = await expectTickets(office, 'Receipt', 'Total');
+  const total = /Total \$ (\S+)/.exec(receipt)![1];
+  const [pulse, printed] = (await printedOn(office, 'Receipt')).map(({ bytes }) =>
+    Buffer.from(bytes, 'base64'),
+  );
+  expect((await readEscPos(pulse)).commands).toEqual(['ESC @', 'ESC p']);
+  const [code] = await codesOnTicket(printed);
+  expect(Buffer.from(code.replace('QR-Code:', ''), 'base64').toString()).toMatch(
+    new RegExp(`Brindlecove Kitchen[^]+${total}`),
+  );
+
+  const [{ foliounkid, guestdata }] = await foliosWith(office, RIBS);
+  const marketplace = { business_name: 'Swiggy', online_platform_ref_id: '4711-0815' };
+  await office.demo('table/folio', { where: { foliounkid }, set: { guestdata: marketplace } });
+  await page.reload();
+  await page.getByRole('tab', { name: /^Settled/ }).tap();
+  const act = async (name: string) => {
+    await summaryRows(page).getByRole('checkbox', { name: guestdata.display_order_no, checked: false }).tap();
+    await button(summary(page).locator('.actions'), name).tap();
+  };
+  await act('Reprint receipt');
+  await expect(button(page.locator('custom-receipt'), 'Print bill')).toBeVisible();
+  await button(page.locator('custom-receipt'), 'Print').tap();
+  await expectTickets(office, 'Receipt', 'Total', 'COPY');
+  const codes = ['CODE-128:4711-0815', code];
+  const [, , copy] = await printedOn(office, 'Receipt');
+  expect(await codesOnTicket(Buffer.from(copy.bytes, 'base64'))).toEqual(codes);
+
+  await act('Create PDF');
+  await expect(dialog(page).getByRole('document')).toContainText(total);
+  const download = page.waitForEvent('download');
+  await answer(page, 'Download');
+  const file = await download;
+  expect(file.suggestedFilename()).toBe(`${guestdata.display_order_no}.pdf`);
+  expect(readPdf(readFileSync(await file.path()))).toEqual({ pageSize: [227, 652], codes });
+});
+
+test('the web prints through the relay window, which takes jobs from the application only', async ({
+  page,
+  office,
+  context,
+}) => {
+  const { servicePort } = await office.demo<{ servicePort: number }>('printers');
+  const [{ terminalunkid, devicelist }] =
+    await office.demo<{ terminalunkid: string; devicelist: object[] }[]>('table/terminal');
+  const served = devicelist.map((device) => ({
+    ...device,
+    connectiontype: 'VELTRASERVICE',
+    deviceport: servicePort,
+  }));
+  await office.demo('table/terminal', { where: { terminalunkid }, set: { devicelist: served } });
+  await page.addInitScript("globalThis.PLATFORM = 'web'");
+  await openOrderScreen(page);
+  await tapItem(page, 'Mains', RIBS);
+  await tapItem(page, 'Cold drinks', JUICE);
+  await save(page);
+  await expectTickets(office, 'Kitchen', RIBS);
+  await expectTickets(office, 'Bar', JUICE);
+  await expect.poll(() => context.pages()).toHaveLength(1);
+
+  await page.goto(`${office.url.replace('localhost', 'foreign.localhost')}/terms.html`);
+  const job = {
+    deviceip: '127.0.0.1',
+    deviceport: servicePort,
+    devicename: 'Labels',
+    htmlarray: [{ htmldata: 'Hello' }],
+  };
+  const opened = context.waitForEvent('page');
+  const relay = await page.evaluateHandle((url) => window.open(url), `${office.url}/printing.html`);
+  await expect((await opened).getByRole('heading')).toHaveText('Printing In Progress');
+  await relay.evaluate((view, jobs) => view?.postMessage(jobs, '*'), JSON.stringify([job]));
+  await page.waitForTimeout(1000);
+  expect(await printedOn(office, 'Labels')).toEqual([]);
+});
+
+test('a page of another origin reaches no printer, and ours only those of the list', async ({
+  page,
+  office,
+}) => {
+  const { servicePort } = await office.demo<{ servicePort: number }>('printers');
+  const doors = [
+    `${office.url}/dev/tcp?ip=127.0.0.1`,
+    `${office.url}/cgi-bin/epos/service.cgi`,
+    `http://127.0.0.1:${servicePort}/test`,
+  ];
+  const knock = (urls: string[]) =>
+    page.evaluate(async (all) => {
+      for (const url of all) await fetch(url, { method: 'POST', mode: 'no-cors', body: 'Kitchen|Hello' });
+    }, urls);
+
+  // A name that leads to this computer, so that `Origin` and `Host` agree.
+  const foreign = office.url.replace('localhost', 'foreign.localhost');
+  await page.goto(`${foreign}/terms.html`);
+  await knock([...doors, `${foreign}/dev/tcp?ip=127.0.0.1`]);
+  await page.goto(`${office.url}/terms.html`);
+  await knock([`${office.url}/dev/tcp?ip=127.0.0.9`, `${office.url}/dev/tcp?name=Cellar`]);
+  expect(await office.demo('printed')).toEqual([]);
+
+  await knock(doors);
+  expect(await printedOn(office, 'Kitchen')).toHaveLength(3);
+});

@@ -1,0 +1,56 @@
+import { Injectable } from '@angular/core';
+
+export interface PairedDevice {
+  /** Its address. */
+  id: string;
+  name: string;
+}
+
+type Answers<T = unknown> = [success: (result: T) => void, failure: (reason: unknown) => void];
+
+/** What the phone's plugin puts on the window. */
+interface SerialPlugin {
+  list(...answers: Answers<PairedDevice[]>): void;
+  isEnabled(...answers: Answers): void;
+  enable(...answers: Answers): void;
+  connect(address: string, ports: string[], ...answers: Answers): void;
+  write(address: string, port: string, data: ArrayBufferLike, ...answers: Answers): void;
+  disconnect(address: string, port: string, ...answers: Answers): void;
+}
+
+const SERIAL_PORT = '00001101-0000-1000-8000-00805F9B34FB';
+
+/** The phone's serial link to paired devices. Anywhere else every call rejects. */
+@Injectable({ providedIn: 'root' })
+export class BluetoothSerial {
+  list(): Promise<PairedDevice[]> {
+    return ask<PairedDevice[]>((plugin, answers) => plugin.list(...answers));
+  }
+
+  /** Asks the user when Bluetooth is off; rejects when it stays off. */
+  async switchOn(): Promise<void> {
+    await ask((plugin, answers) => plugin.isEnabled(...answers)).catch(() =>
+      ask((plugin, answers) => plugin.enable(...answers)),
+    );
+  }
+
+  async connect(address: string): Promise<void> {
+    await ask((plugin, answers) => plugin.connect(address, [SERIAL_PORT], ...answers));
+  }
+
+  async write(address: string, bytes: Uint8Array): Promise<void> {
+    await ask((plugin, answers) => plugin.write(address, SERIAL_PORT, bytes.slice().buffer, ...answers));
+  }
+
+  async disconnect(address: string): Promise<void> {
+    await ask((plugin, answers) => plugin.disconnect(address, SERIAL_PORT, ...answers));
+  }
+}
+
+function ask<T>(call: (plugin: SerialPlugin, answers: Answers<T>) => void): Promise<T> {
+  const plugin = (globalThis as { bluetoothClassicSerial?: SerialPlugin }).bluetoothClassicSerial;
+  return new Promise<T>((resolve, reject) => {
+    if (plugin) call(plugin, [resolve, (reason) => reject(new Error(String(reason)))]);
+    else reject(new Error('This device has no Bluetooth link.'));
+  });
+}

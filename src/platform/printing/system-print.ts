@@ -1,0 +1,36 @@
+import { Injectable } from '@angular/core';
+import { AppPlatform } from '../app-platform.ts';
+import { hasPhoneBridge } from '../native-bridges.ts';
+
+const WINDOW = 'width=300,left=200,top=200,toolbar=no,scrollbars=yes';
+
+/** The system's own print dialog. */
+@Injectable({ providedIn: 'root' })
+export class SystemPrint {
+  private frame?: HTMLIFrameElement;
+
+  /** `html` must have been cleaned. False when the browser refused the window. */
+  async print(html: string, title: string): Promise<boolean> {
+    if (hasPhoneBridge()) {
+      const { Printer } = await import('@capgo/capacitor-printer');
+      await Printer.printHtml({ html, name: title });
+      return true;
+    }
+    const view = AppPlatform.isWeb ? window.open('', '', WINDOW) : this.hiddenFrame();
+    if (!view) return false;
+    view.document.body.innerHTML = html;
+    view.document.title = title;
+    await Promise.allSettled(Array.from(view.document.images, (image) => image.decode()));
+    view.print();
+    if (AppPlatform.isWeb) view.close();
+    return true;
+  }
+
+  /** It stays until the next print: some browsers go on reading it while their dialog is open. */
+  private hiddenFrame(): Window | null {
+    this.frame?.remove();
+    this.frame = Object.assign(document.createElement('iframe'), { inert: true });
+    this.frame.style.cssText = 'position:fixed;width:0;height:0;border:0';
+    return document.body.appendChild(this.frame).contentWindow;
+  }
+}

@@ -1,0 +1,60 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { EventBus } from '../core/event-bus.ts';
+import { StorageService } from '../core/records/storage.service.ts';
+import { isOn } from '../core/records/values.ts';
+import { text } from '../core/texts/text.ts';
+import { within } from '../platform/printing/within.ts';
+import { delay } from './delay.ts';
+import type { PrintedOrder } from './engine/print-records.ts';
+import { PrintMessages } from './print-messages.ts';
+
+const FIRST_WAIT_MS = 800;
+const LONGEST_WAIT_MS = 5000;
+
+/** A print that one terminal hands to the outlet's print server. */
+export type HandedPrint =
+  | { type: 'miniReport'; printData: string }
+  | {
+      type: 'kot' | 'captain' | 'guestCheck' | 'printReceipt' | 'checkers' | 'label';
+      printData: PrintedOrder;
+      isReprint?: boolean;
+      printOnCaptainPrinter?: boolean;
+    };
+
+/** "dropped": the user has been told. "later": the session has ended meanwhile. */
+export type PrintPlace = 'here' | 'handed over' | 'dropped' | 'later';
+
+/** Whether this terminal prints a job itself. */
+@Injectable({ providedIn: 'root' })
+export class CloudPrint {
+  private readonly eventListener = inject(EventBus);
+  private readonly storage = inject(StorageService);
+  private readonly messages = inject(PrintMessages);
+  private readonly life = inject(DestroyRef);
+
+  /** Starts the decision, waits for it, and hands the job over if that is what it says. */
+  async route(job: HandedPrint, sender?: string): Promise<PrintPlace> {
+    const decisions: Promise<unknown>[] = [];
+    this.eventListener.publish('cloudprint:cloudprint-status', {
+      waitUntil: (one) => void decisions.push(one),
+    });
+    const decided = Promise.allSettled(decisions);
+    await delay(FIRST_WAIT_MS);
+    await within(LONGEST_WAIT_MS, decided);
+    if (this.life.destroyed || !this.storage.getRaw('acid')) return 'later';
+
+    const status: string | number | boolean = this.storage.get('cloudPrintStatus');
+    if (!status || (status as string) === '0') return 'here';
+    // A job that came from another terminal isn't passed on: it could go round for ever.
+    if (isOn(status) && !sender) {
+      this.eventListener.publish('cloudprint:cloudprint-data', job);
+      return 'handed over';
+    }
+    this.messages.warn(
+      text('common.lbl_cloud_print_availablity_warning'),
+      sender,
+      text('front_common.lbl_warning'),
+    );
+    return 'dropped';
+  }
+}

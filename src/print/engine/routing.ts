@@ -1,0 +1,166 @@
+// Which template a device prints with, and the job that its transport gets.
+import type { Flag, Id, Numeric } from '../../core/records/values.ts';
+import { isOn, num } from '../../order/engine/amounts.ts';
+import type { OrderTypeName } from '../../order/engine/order-record.ts';
+import type { PrintedOrder } from './print-records.ts';
+import type { Page, PrintTemplate, Rendering, TemplateSettings } from './template.ts';
+
+export type PrintKind = 'KOT' | 'CAPTAIN' | 'GUESTCHECK' | 'RECEIPT' | 'CHECKERS' | 'LABEL';
+
+/** What printing reads of a terminal's device. */
+export interface PrintDevice {
+  devicetype: string;
+  connectiontype?: string;
+  devicename?: string;
+  /** The place whose items it prints. */
+  deviceunkid?: Id;
+  deviceip?: string;
+  deviceport?: Numeric;
+  /** Bluetooth. */
+  deviceaddress?: string;
+  isTextPrint?: Flag | boolean;
+  totalCharacters?: Numeric;
+  /** The paper: in inches, or else in percent of the screen. */
+  inch?: Numeric | false;
+  width?: Numeric;
+  cashdrawercode?: string;
+}
+
+/** What one device is to print. */
+export interface PrintJob extends Pick<
+  PrintDevice,
+  'devicename' | 'deviceip' | 'deviceport' | 'deviceaddress'
+> {
+  connectiontype: string;
+  /** The device's kind without "PRINTER". */
+  devicetype: string;
+  htmlarray: { htmldata: Page }[];
+  printType?: string;
+  isTextPrint?: boolean;
+  maxChar?: number;
+  /** A CSS width. */
+  paperWidth?: string;
+  /** The print service's path, if not the usual one. */
+  apiendpoint?: 'fx' | 'opencashdrawer';
+  /** The order's number. */
+  order_id?: string;
+  /** The terminal that is told when it fails. */
+  sender?: string;
+}
+
+export interface RenderedJob {
+  device: PrintDevice;
+  printType: PrintKind;
+  order: PrintedOrder;
+  htmlarray: Rendering;
+  printcopy: number;
+}
+
+const TEMPLATE_WORDS = {
+  KOT: 'kot',
+  CAPTAIN: 'kot',
+  GUESTCHECK: 'guestcheck',
+  RECEIPT: 'receipt',
+  CHECKERS: 'checker',
+  LABEL: 'label',
+};
+const CONNECTIONS = [
+  'BLUETOOTH',
+  'ZQPV2',
+  'VELTRASERVICE',
+  'ETHERNET',
+  'NATIVEPRINTING',
+  'NETWORKPRINTING',
+  'BROWSER',
+];
+const PIXELS_PER_INCH = 144;
+
+/** A field that is there but empty names no template; only a missing one falls back. */
+export function templateIdOf(device: PrintDevice, kind: PrintKind, orderType: OrderTypeName): Id {
+  const word = TEMPLATE_WORDS[kind];
+  const fields = [
+    `${String(orderType).toLowerCase()}${word}template`,
+    ...(orderType === 'DELIVERY' && kind !== 'LABEL' ? [`takeaway${word}template`] : []),
+    ...(word === 'kot' ? ['kottemplate'] : []),
+  ];
+  const named = device as unknown as Partial<Record<string, Id | null>>;
+  return String(named[fields.find((field) => named[field] !== undefined) ?? ''] ?? '');
+}
+
+function printsText({ connectiontype, isTextPrint }: PrintDevice): boolean {
+  const hasChoice = connectiontype === 'BLUETOOTH' || connectiontype === 'NETWORKPRINTING';
+  return connectiontype === 'ETHERNET' || (hasChoice && (isOn(isTextPrint) || isTextPrint === 'true'));
+}
+
+export function initSettings(
+  template: PrintTemplate,
+  device: PrintDevice,
+): TemplateSettings & { printCopy: number } {
+  const copies = Number(template.printingcounter ?? 1);
+  return {
+    ...template.settings,
+    printStyle: printsText(device) ? 'TEXT' : 'HTML',
+    maxChar: (printsText(device) && num(device.totalCharacters)) || 40,
+    printCopy: Number.isNaN(copies) ? 1 : copies,
+    connectiontype: device.connectiontype,
+    inch: device.inch,
+  };
+}
+
+export function getNetworkBTPrintPaperWidth({ inch, width }: PrintDevice): string {
+  return inch ? `${PIXELS_PER_INCH * num(inch)}px` : `${width || 25}%`;
+}
+
+/** A job for the device, with these pages. */
+export function jobFor(device: PrintDevice, pages: Page[], more: Partial<PrintJob> = {}): PrintJob {
+  const { connectiontype = '', devicename, deviceip, deviceport, deviceaddress } = device;
+  return {
+    connectiontype,
+    devicename,
+    deviceip,
+    deviceport,
+    deviceaddress,
+    devicetype: device.devicetype.replace('PRINTER', ''),
+    isTextPrint: printsText(device),
+    maxChar: num(device.totalCharacters) || 0,
+    paperWidth: getNetworkBTPrintPaperWidth(device),
+    htmlarray: pages.map((htmldata) => ({ htmldata })),
+    ...more,
+  };
+}
+
+/** With its copies. None for an unknown connection, unless the company prints through "fx", or without a page. */
+export function printJobOf(rendered: RenderedJob, throughFx: boolean): PrintJob | undefined {
+  const { device, printType, order } = rendered;
+  const pages = pagesOf(rendered);
+  if (!pages.length || !(throughFx || CONNECTIONS.includes(device.connectiontype ?? ''))) return undefined;
+  return jobFor(device, pages, {
+    printType,
+    order_id: order.guestdata.display_order_no,
+    sender: order.sender,
+    ...(throughFx && { apiendpoint: 'fx' }),
+  });
+}
+
+function pagesOf({ device, htmlarray, printcopy }: RenderedJob): Page[] {
+  const copies = <T>(count: number, make: (copy: number) => T) =>
+    Array.from({ length: count }, (_, index) => make(index + 1));
+  if (typeof htmlarray === 'string') {
+    return copies(Math.max(printcopy, 1), (copy) => htmlarray.replace('{noOfCopies}', String(copy)));
+  }
+  // The lines of a text receipt are one page.
+  const isOnePage = printsText(device) && typeof htmlarray[0] === 'string';
+  return (isOnePage ? [htmlarray as string[]] : htmlarray).flatMap((page) => copies(printcopy, () => page));
+}
+
+/** Which kind of template a kitchen print lacks, if the user is to hear of it. */
+export function missingTicketTemplate(
+  asked: { isReprint: boolean; printOnCaptainPrinter: boolean },
+  found: { devices: number; kotTemplates: number; printed: PrintKind[] },
+): 'KOT' | 'CAPTAIN' | undefined {
+  const wanted = asked.isReprint && asked.printOnCaptainPrinter ? 'CAPTAIN' : 'KOT';
+  if (found.printed.includes(wanted)) return undefined;
+  return asked.isReprint || found.printed.length || (found.devices && !found.kotTemplates)
+    ? wanted
+    : undefined;
+}

@@ -1,0 +1,168 @@
+// Kitchen, captain's and checker's tickets, and labels: a page for each group or unit.
+import { isOn } from '../../order/engine/amounts.ts';
+import { getItemsForLabelPrint, getLabelItemTag } from './label-items.ts';
+import { PrintDataBuilder } from './print-data-builder.ts';
+import { courseName, groupRows, NOT_AVAILABLE } from './print-records.ts';
+import type { Sources } from './receipt.ts';
+import { getReceiptItemTag } from './receipt-items.ts';
+import { addExtraTag, type SectionWriter, VOIDED } from './section-writer.ts';
+import {
+  hasRows,
+  type Page,
+  type Section,
+  type TagMap,
+  type TemplateSettings,
+  textTags,
+} from './template.ts';
+import {
+  getItemsForKot,
+  ItemFlag,
+  type KotPrintItem,
+  type PrintedRow,
+  type TicketKind,
+} from './ticket-items.ts';
+
+const GROUP_NAME = '{group_header}';
+const GROUP_FIELDS: Partial<
+  Record<string, 'categoryunkid' | 'subcategoryunkid' | 'seat_no' | 'courseunkid' | 'itemid'>
+> = {
+  CATEGORY: 'categoryunkid',
+  SUBCATEGORY: 'subcategoryunkid',
+  SEAT: 'seat_no',
+  COURSE: 'courseunkid',
+  ITEM: 'itemid',
+};
+
+/** The items of one page, and what its header calls them. */
+interface ItemPart {
+  name: string;
+  text: string;
+}
+
+export function generateTicket(sources: Sources, kind: TicketKind, isReprint: boolean): Page[] {
+  const { records, template, layout, writer, order } = sources;
+  const items = getItemsForKot(records, order.orderdata, template.deviceunkid, kind, isReprint);
+  if (!items.length || !hasRows(layout.ITEMDETAIL)) return [];
+
+  const { guestdata } = order;
+  const builder = new PrintDataBuilder(records);
+  const headerTags = {
+    ...builder.getHeaderTags(guestdata, isReprint, kind === 'CAPTAIN'),
+    ...textTags({ voidMessage: kind === 'CHECKERS' ? '' : records.caption('voidedTicket') }),
+  };
+  let header = layout.HEADER;
+  if (hasRows(header) && guestdata.transferMessage) header = addExtraTag(header, 'transferMessage', 'left');
+  if (hasRows(header) && guestdata.voidBy && kind !== 'CHECKERS') header = addExtraTag(header, 'voidMessage');
+  const top = framePart(writer, 'header_section', header, headerTags);
+  const columns = framePart(writer, 'header_detail', layout.DETAILHEADER, {});
+  const footer = framePart(writer, 'footer_section', layout.FOOTER, builder.getFooterTags(guestdata));
+
+  return itemParts(sources, items, kind)
+    .filter(({ text }) => !writer.isHtml || text.trim())
+    .map(({ name, text }) => writer.page(named(writer, top, name) + columns + text + footer));
+}
+
+export function generateItemsLabel({ records, template, layout, writer, order }: Sources): Page[] {
+  if (!hasRows(layout.ITEMDETAIL)) return [];
+  const labels = getItemsForLabelPrint(order.orderdata, template.deviceunkid);
+  const headerTags = new PrintDataBuilder(records).getHeaderTags(order.guestdata);
+  const top = named(writer, framePart(writer, 'header_section', layout.HEADER, headerTags), '');
+  return labels.flatMap((label, index) => {
+    const tags = getLabelItemTag(records, label, index + 1, labels.length);
+    const rows = writer.block(
+      'item_detail',
+      layout.ITEMDETAIL,
+      writer.generateDetailSection(layout.ITEMDETAIL, tags),
+    );
+    return rows || !writer.isHtml ? [writer.page(top + rows)] : [];
+  });
+}
+
+/** A text printer gets the header rows also where there are no others. */
+function framePart(writer: SectionWriter, id: string, section: Section | undefined, tags: TagMap): string {
+  const details = writer.generateDetailSection(section, tags);
+  return writer.isHtml ? writer.block(id, section, details) : writer.generateSectionHeader(section) + details;
+}
+
+function named(writer: SectionWriter, header: string, name: string): string {
+  return header.replace(GROUP_NAME, () => writer.asText(name));
+}
+
+function itemParts(sources: Sources, items: KotPrintItem[], kind: TicketKind): ItemPart[] {
+  const { layout, writer } = sources;
+  const { groupingon = '', combinePrintOnGrouping } = writer.settings;
+  const status = items.some(({ flag }) => flag === ItemFlag.voided) ? VOIDED : '';
+  const headings = writer.generateSectionHeader(layout.ITEMDETAIL, textTags({ item_status: status }));
+  const listOf = (group: KotPrintItem[]) => {
+    const rows = itemRows(sources, group, kind);
+    return rows && headings + writer.wrap('item_detail', rows);
+  };
+  const field = GROUP_FIELDS[groupingon];
+  if (!field) return [{ name: 'All', text: listOf(items) }];
+
+  const parts = Object.entries(groupRows(items, (item) => item[field])).map(([key, group]): ItemPart => {
+    const [first] = group;
+    if (field === 'itemid') {
+      return { name: marked(first, symbolOf(first.flag, writer.settings)).itemname, text: listOf(group) };
+    }
+    const name = groupName(sources, groupingon, key);
+    const tags = textTags({
+      course_name: first.course_name,
+      categoryName: groupingon === 'CATEGORY' && key !== NOT_AVAILABLE ? name : '',
+      subcategoryName: groupingon === 'SUBCATEGORY' ? name : '',
+      seat_no: sources.order.guestdata.ordertype === 'DINEIN' ? first.seat_no : undefined,
+    });
+    return { name, text: writer.generateDetailSection(layout.GROUPHEADER, tags) + listOf(group) };
+  });
+  const combined = isOn(combinePrintOnGrouping) && field !== 'itemid';
+  return combined ? [{ name: parts[0].name, text: parts.map(({ text }) => text).join('') }] : parts;
+}
+
+function groupName({ records }: Sources, grouping: string, key: string): string {
+  if (grouping === 'SEAT' || key === NOT_AVAILABLE) return key;
+  if (grouping === 'COURSE') return courseName(records, key);
+  return records.read(grouping === 'CATEGORY' ? 'APP_category' : 'APP_subcategory')?.[key] ?? NOT_AVAILABLE;
+}
+
+function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], kind: TicketKind): string {
+  const { checkerskot, strikeoutVoidedItems } = writer.settings;
+  const strikesVoids = isOn(strikeoutVoidedItems) || isOn(checkerskot?.strikeoutVoidedItems);
+  const checks = kind === 'CHECKERS' ? checkerskot : undefined;
+  const rowsOf = (item: KotPrintItem, index: number): string => {
+    const isOld = item.flag === ItemFlag.unchanged;
+    if (!item.printonkot || (isOld && isOn(checks?.printOnlyNewModifiedVoidItems))) return '';
+    const flag = checks && isOld && item.void_reason ? ItemFlag.voided : item.flag;
+    const symbol = symbolOf(flag, writer.settings);
+    const write = (section: Section | undefined, row: PrintedRow, voided: boolean) =>
+      writer.generateDetailSection(section, getReceiptItemTag(records, row, voided ? VOIDED : ''), {
+        strike: strikesVoids && flag === ItemFlag.voided,
+      });
+    const modifiers = item.modifier
+      .filter((modifier) => modifier.printonkot)
+      .map((modifier) => {
+        const row = marked(modifier, symbol);
+        return write(
+          layout.MODIFIERITEMDETAIL,
+          { ...row, alternate_name_print: row.alternate_name },
+          modifier.isVoided,
+        );
+      });
+    return (
+      write(layout.ITEMDETAIL, { ...marked(item, symbol), srno: index + 1 }, flag === ItemFlag.voided) +
+      (item.modifier.length ? writer.generateSectionHeader(layout.MODIFIERITEMDETAIL) : '') +
+      modifiers.join('')
+    );
+  };
+  return items.map(rowsOf).join('');
+}
+
+function symbolOf(flag: ItemFlag, { checkerskot }: TemplateSettings): string | undefined {
+  if (flag === ItemFlag.voided) return checkerskot?.symbols?.voidedItemSymbol;
+  if (flag === ItemFlag.new) return checkerskot?.symbols?.newItemSymbol;
+  return flag === ItemFlag.added ? checkerskot?.symbols?.modifiedItemSymbol : undefined;
+}
+
+function marked(row: PrintedRow, symbol: string | undefined): PrintedRow {
+  if (!symbol?.trim()) return row;
+  return { ...row, itemname: `${symbol} ${row.itemname}`, alternate_name: `${symbol} ${row.alternate_name}` };
+}

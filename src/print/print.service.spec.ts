@@ -1,0 +1,266 @@
+import { TestBed } from '@angular/core/testing';
+import { EventBus } from '../core/event-bus.ts';
+import type { OrderRecord } from '../order/engine/order-record.ts';
+import { BluetoothSerial } from '../platform/printing/bluetooth-serial.ts';
+import { SystemPrint } from '../platform/printing/system-print.ts';
+import { backOfficeUrl, demo } from '../testing/back-office.ts';
+import { pause } from '../testing/dialog-gestures.ts';
+import { closeTill, requestsTo, Till } from '../testing/till.ts';
+import { AlertService } from '../ui/alert/alert.service.ts';
+import { Notices } from '../ui/alert/notices.ts';
+import { ManagerGate } from '../ui/manager/manager-gate.ts';
+import { CustomBillService } from './custom-bill.service.ts';
+import { layoutText, row } from './engine/layouts.ts';
+import { PrintService } from './print.service.ts';
+
+const KITCHEN = {
+  connectiontype: 'NETWORKPRINTING',
+  deviceip: '127.0.0.1',
+  isTextPrint: true,
+  totalCharacters: '32',
+};
+const BAR = { ...KITCHEN, deviceip: '127.0.0.2' };
+const TICKETS = { devicetype: 'KOTPRINTER', deviceunkid: 'K', kottemplate: '1' };
+const BILLS = { devicetype: 'RECEIPTPRINTER', takeawayreceipttemplate: '2', takeawayguestchecktemplate: '3' };
+const REPORT = `<html><p style="width:250px;" onclick="x()">Shift 7</p></html>`;
+
+let till: Till;
+let service: PrintService;
+let order: OrderRecord;
+/** Notices and alerts. */
+let told: string[];
+
+const printed = async () =>
+  (await demo<{ printer: string; text: string; drawer: boolean }[]>('printed')).map(
+    ({ printer, text, drawer }) => `${printer}: ${drawer ? 'drawer' : text.replace(/\s+/g, ' ').trim()}`,
+  );
+const attach = (...devices: { devicetype: string; [field: string]: unknown }[]) =>
+  till.storage.add('APP_terminalMapping', devices);
+const shown = (words: string) => expect.poll(() => told.join('\n')).toContain(words);
+
+beforeEach(async () => {
+  till = await Till.open();
+  told = [];
+  vi.spyOn(TestBed.inject(Notices), 'flash').mockImplementation((words) =>
+    Promise.resolve(void told.push(words)),
+  );
+  vi.spyOn(TestBed.inject(AlertService), 'showAlertMessage').mockImplementation((_, words) => {
+    told.push(words);
+    return Promise.resolve(true);
+  });
+  service = TestBed.inject(PrintService);
+  order = await till.take(2);
+  Object.assign(order.orderdata[0], { product_name: 'Pie', kotunkid: 'K', remark: 'hot\x1bp\x00\x19ú' });
+  till.storage.add('APP_printingtemplates', {
+    1: { jsondata: layoutText({ ITEMDETAIL: [row('{qty} {itemname} {preparationremark}')] }) },
+    2: { jsondata: layoutText({ FOOTER: [row('Receipt {receipt_print_counter}<script>x()</script>')] }) },
+    3: { jsondata: layoutText({ FOOTER: [row('Check {guestcheck_print_counter}')] }) },
+    4: { jsondata: '{broken' },
+  });
+});
+
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  await closeTill();
+});
+
+it('prints on the other network printers when one is off or its template is broken, and opens no drawer', async () => {
+  await demo('printers', { name: 'Kitchen', state: 'off' });
+  attach(
+    { ...TICKETS, ...KITCHEN },
+    { ...TICKETS, ...BAR, devicename: 'Grill', kottemplate: '4' },
+    { ...TICKETS, ...BAR },
+  );
+  void service.printKot(order, false, true);
+  order.orderdata.length = 0;
+  await expect.poll(printed).toEqual(['Bar: 2 Pie hot p ú']);
+  await expect
+    .poll(() => told)
+    .toEqual([
+      'Grill: error while creating print data',
+      '127.0.0.1: we are unable to connect to the printer with the provided details',
+    ]);
+});
+
+it('hands a job over when a slow decision says so, tells of one that is dropped, and answers a sender', async () => {
+  attach({ ...TICKETS, ...KITCHEN });
+  const events = TestBed.inject(EventBus);
+  const sent: object[] = [];
+  let decision: boolean | 'not active' = true;
+  events.subscribe('cloudprint:cloudprint-data', (job) => sent.push(job));
+  events.subscribe('cloudprint:cloudprint-response', (reply) => sent.push(reply));
+  events.subscribe('cloudprint:cloudprint-status', (print) =>
+    print?.waitUntil(pause(1200).then(() => till.storage.add('cloudPrintStatus', decision))),
+  );
+  await service.printKot(order, true);
+  decision = 'not active';
+  await service.printKot(order, true);
+  await shown('be reached');
+  expect(await printed()).toEqual([]);
+
+  decision = false;
+  await service.printReceived({ type: 'guestCheck', printData: order }, 'T2');
+  expect(sent).toMatchObject([
+    {
+      type: 'kot',
+      isReprint: true,
+      printOnCaptainPrinter: false,
+      printData: { orderdata: [{ quantity: 2 }] },
+    },
+    { sender: 'T2', message: expect.stringContaining('Please configure Guest Check template') as string },
+  ]);
+});
+
+it('prints the bill that the switches ask for, and a copy only with the right or a manager', async () => {
+  attach({ ...BILLS, ...KITCHEN });
+  order = await till.save(order);
+  const none = { printOnSave: false, printGuestCheck: true, printOnSettle: false, printOnVoid: false };
+  for (const operation of ['saveOrder', 'settleOrder', 'voidOrder'] as const) {
+    await service.printingWrapper(operation, order, false, none);
+  }
+  await service.printingWrapper('saveOrder', order, false, { ...none, printOnSave: true });
+  await service.printingWrapper('settleOrder', order, true, none);
+
+  const privilege = JSON.stringify({ privileges: ['83', '100'], order: ['83', '100'], report: [] });
+  till.storage.add('userSetting', { ...till.storage.read('userSetting')!, sysdefined: '0', privilege });
+  const ask = vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation').mockRejectedValue(undefined);
+  await service.printingWrapper('printOrder', order, false, none);
+  expect(await service.printingWrapper('generatePdf', order)).toBeUndefined();
+  expect(ask.mock.calls.flat()).toEqual(['ReprintGuestcheck', 'ReprintReceipt']);
+  await expect
+    .poll(printed)
+    .toMatchObject(['Kitchen: Check 1', expect.stringMatching(/^Kitchen: Receipt 1/)]);
+  expect(await requestsTo('order/updatePrintCount')).toMatchObject([
+    { countertype: 'GUESTCHECK', counter: 1 },
+    { countertype: 'RECEIPT', counter: 1 },
+  ]);
+});
+
+it('keeps a receipt by e-mail while offline, without the scripts of its template', async () => {
+  attach({ ...BILLS, connectiontype: 'SENDVIAEMAIL' });
+  till.storage.add('notificationDetails', [
+    { eventname: '', notificationthrough: 'EMAIL', outletunkid: '', messagebody: 'Thanks' },
+  ]);
+  till.setOnline(false);
+  await service.printReceipt(order);
+  await shown('Please configure Receipt template');
+  const html = expect.stringMatching(/^<html><style>table \{width: 425px.*>Receipt 1<\/td>/) as string;
+  await expect
+    .poll(() => till.database.getAllNotification())
+    .toMatchObject([{ eventname: 'ONRECEIPTPRINTING', html }]);
+});
+
+it('says whether a mini report was printed', async () => {
+  attach(
+    { devicetype: 'MINIREPORT', ...KITCHEN, inch: '3' },
+    { devicetype: 'MINIREPORT', connectiontype: 'NATIVEPRINTING', devicename: 'Bar' },
+  );
+  await demo('printers', { name: 'Bar', state: 'off' });
+  expect(await service.printMiniReport(REPORT)).toBe(true);
+  expect(await printed()).toEqual(['Kitchen: Shift 7']);
+  await demo('printers', { name: 'Kitchen', state: 'off' });
+  expect(await service.printMiniReport(REPORT)).toBe(false);
+
+  attach({ devicetype: 'MINIREPORT', connectiontype: 'VELTRASERVICE' });
+  expect(await service.printMiniReport(REPORT)).toBe(false);
+  await shown('No device has been configure');
+});
+
+it('gives a desktop shell one message for all pages, and only the first of its drawers', async () => {
+  const send = vi.fn();
+  vi.stubGlobal('desktopShell', { send, on: () => () => undefined });
+  const native = { connectiontype: 'NATIVEPRINTING', devicename: 'Epsilon' };
+  const drawer = { ...native, devicetype: 'CASHDRAWER', cashdrawercode: '{1}' };
+  attach({ ...TICKETS, ...native }, { ...TICKETS, ...native, devicetype: 'CAPTAINPRINTER' }, drawer, {
+    ...drawer,
+    cashdrawercode: '{2}',
+  });
+  order.orderdata[0].captain_deviceunkid = 'K';
+  await service.printKot(order, false, true);
+  service.openCashDrawer();
+  const entry = {
+    device: 'Epsilon',
+    devicetype: 'KOT',
+    printTitle: order.guestdata.display_order_no,
+    logoPath: 'oldPrinter',
+  };
+  expect(send.mock.calls).toMatchObject([
+    [
+      'print-electron',
+      [
+        { ...entry, printType: 'KOT' },
+        { ...entry, printType: 'CAPTAIN' },
+      ],
+    ],
+    ['cashdrawer-electron', [{ device: 'Epsilon', code: '{1}' }]],
+  ]);
+});
+
+it('reaches printers and drawers through the print service, and prints the custom bill there', async () => {
+  const { servicePort } = await demo<{ servicePort: number }>('printers');
+  const served = { connectiontype: 'VELTRASERVICE', deviceip: '127.0.0.1', deviceport: servicePort };
+  attach(
+    { ...BILLS, ...served, devicename: 'Receipt' },
+    { ...served, devicetype: 'CASHDRAWER', devicename: 'Bar', cashdrawercode: '{27, 112, 1, 25, 250}' },
+    { ...served, devicetype: 'MINIREPORT', devicename: 'Labels' },
+  );
+  service.openCashDrawer();
+  await service.printGuestCheck(order);
+  await expect.poll(printed).toEqual(['Bar: drawer', 'Receipt: Check 1']);
+  vi.stubGlobal('customBillCompanies', { custom_reciept: ['10001'], custom_reciept_1: ['10001'] });
+  await TestBed.inject(CustomBillService).generatePrintBillsFormat(order);
+  expect((await printed())[2]).toMatch(/^Labels: Brindlecove Kitchen .* Pie 2 .* Bill Amount .* Round Off/);
+});
+
+it("hands the system's print dialog a bill with its logo", async () => {
+  const print = vi.spyOn(TestBed.inject(SystemPrint), 'print').mockResolvedValue(true);
+  vi.stubGlobal('veltra', { logo: 'data:,waves' });
+  till.storage.add('APP_printingtemplates', { 2: { jsondata: layoutText({ FOOTER: [row('{logo}')] }) } });
+  attach({ ...BILLS, connectiontype: 'BROWSER', devicename: 'Office' });
+  await service.printReceipt(order);
+  await expect.poll(() => print.mock.lastCall?.[0]).toContain('<img src="data:,waves"');
+});
+
+it('keeps the job of an ePOS printer that is off, and prints it once', async () => {
+  const { hostname, port } = new URL(backOfficeUrl);
+  attach({
+    ...TICKETS,
+    connectiontype: 'ETHERNET',
+    devicename: 'Pass',
+    deviceip: hostname,
+    deviceport: port,
+  });
+  await demo('printers', { name: 'Kitchen', state: 'off' });
+  order.orderdata[0].remark = '</text><pulse/>';
+  await service.printKot(order, false);
+  await shown('Pass: we are unable to connect');
+  await demo('printers', { name: 'Kitchen', state: 'on' });
+  await expect.poll(printed).toEqual(['Kitchen: 2 Pie </text><pulse/>']);
+  await pause(2200);
+  expect(await printed()).toHaveLength(1);
+});
+
+it('gives up a Bluetooth printer after five attempts, and writes to the next in small pieces', async () => {
+  const link = TestBed.inject(BluetoothSerial);
+  const pieces: string[] = [];
+  vi.spyOn(link, 'switchOn').mockResolvedValue();
+  const connect = vi
+    .spyOn(link, 'connect')
+    .mockImplementation((address) =>
+      address === 'A' ? Promise.reject(new Error('A is away')) : Promise.resolve(),
+    );
+  vi.spyOn(link, 'write').mockImplementation((_, bytes) =>
+    Promise.resolve(void pieces.push(String.fromCharCode(...bytes))),
+  );
+  const disconnect = vi.spyOn(link, 'disconnect').mockResolvedValue();
+  const bluetooth = { ...TICKETS, connectiontype: 'BLUETOOTH', isTextPrint: true, totalCharacters: 15 };
+  attach({ ...bluetooth, devicename: 'Belt', deviceaddress: 'A' }, { ...bluetooth, deviceaddress: 'B' });
+  order.orderdata[0].remark = 'ABCDEFGHI';
+  await service.printKot(order, false);
+  await shown('Belt: error while connecting to bluetooth A is away');
+  await expect.poll(() => disconnect.mock.calls).toEqual([['B']]);
+  expect(connect.mock.calls.join('')).toBe('AAAAAB');
+  expect(pieces).toContain('2 Pie ABCD');
+  expect(pieces.at(-1)).toBe('\x1b@\x1dVB\x00');
+});

@@ -1,0 +1,86 @@
+import { inject, Injectable } from '@angular/core';
+import { BluetoothSerial } from '../../platform/printing/bluetooth-serial.ts';
+import { BEGIN_TEXT, INITIALISE_AND_CUT, textBytes } from '../../platform/printing/esc-pos.ts';
+import { Turns } from '../../platform/printing/turns.ts';
+import { delay } from '../delay.ts';
+import type { PrintJob } from '../engine/routing.ts';
+import { PrintMessages } from '../print-messages.ts';
+import { framedPages, pictureOf } from './network-printers.ts';
+
+const RETRIES = 4;
+/** The link takes a picture long before the printer has put it on paper. */
+const PAUSE_MS = 2000;
+
+/** Small printers drop what they are sent in long runs. */
+export function piecesOf(lines: string[]): Uint8Array[] {
+  const text = lines.map((line) => line.replaceAll('\n', ' ')).join('\n');
+  return [
+    ...text
+      .split(/(.{10})/)
+      .filter(Boolean)
+      .map(textBytes),
+    INITIALISE_AND_CUT,
+  ];
+}
+
+/** A phone's Bluetooth printers: one queue for pictures and one for text, each a job at a time. */
+@Injectable({ providedIn: 'root' })
+export class BluetoothPrinters {
+  private readonly link = inject(BluetoothSerial);
+  private readonly messages = inject(PrintMessages);
+  private readonly queues = new Turns();
+  /** The printer whose link stays open after its last picture. */
+  private linked?: string;
+
+  sendToBluetooth(jobs: PrintJob[]): Promise<boolean>[] {
+    const switchedOn = this.link.switchOn();
+    // Each job tells of it when its turn has come.
+    switchedOn.catch(() => undefined);
+    return jobs.map((job) =>
+      this.queues
+        .take(job.isTextPrint ? 'text' : 'pictures', async () => {
+          await switchedOn;
+          await (job.isTextPrint ? this.printText(job) : this.printPictures(job));
+          return true;
+        })
+        .catch((error: unknown) => {
+          const details = error instanceof Error ? error.message : String(error);
+          return this.messages.failed(job, `error while connecting to bluetooth ${details}`, error);
+        }),
+    );
+  }
+
+  private async printPictures(job: PrintJob): Promise<void> {
+    const address = job.deviceaddress ?? '';
+    if (this.linked !== undefined) await this.disconnect(this.linked, PAUSE_MS);
+    await this.connectDevice(address);
+    this.linked = address;
+    for (const { htmldata } of job.htmlarray) {
+      await this.link.write(address, (await pictureOf(htmldata, job)).bytes);
+      await delay(PAUSE_MS);
+    }
+  }
+
+  /** The rest is written also after a piece has failed. */
+  private async printText(job: PrintJob): Promise<void> {
+    const address = job.deviceaddress ?? '';
+    const errors: unknown[] = [];
+    await this.connectDevice(address);
+    for (const piece of framedPages(job, 2, 2).flatMap((lines) => [BEGIN_TEXT, ...piecesOf(lines)])) {
+      await this.link.write(address, piece).catch((error: unknown) => errors.push(error));
+    }
+    await this.disconnect(address);
+    if (errors.length) throw errors[0];
+  }
+
+  private connectDevice(address: string, retries = RETRIES): Promise<void> {
+    const connection = this.link.connect(address);
+    return retries ? connection.catch(() => this.connectDevice(address, retries - 1)) : connection;
+  }
+
+  private async disconnect(address: string, afterMs = 0): Promise<void> {
+    if (afterMs) await delay(afterMs);
+    if (this.linked === address) this.linked = undefined;
+    await this.link.disconnect(address).catch(this.messages.log);
+  }
+}

@@ -1,0 +1,62 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { AppEnvironment } from '../../core/app-environment.ts';
+import { Common } from '../../core/common.ts';
+import { isEmpty } from '../../core/records/values.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { delay } from '../delay.ts';
+import type { PrintJob } from '../engine/routing.ts';
+import { PrintMessages } from '../print-messages.ts';
+
+const PLAIN_PORT = 8006;
+const SECURE_PORT = 8443;
+const RELAY_WINDOW = 'toolbar=no,width=400,height=100,left=200,top=200';
+const RELAY_DELAY_MS = 1000;
+
+/** The print service, a program on a computer of the restaurant: it takes a printer's name, "|" and a page. */
+@Injectable({ providedIn: 'root' })
+export class LocalPrintService {
+  private readonly API = inject(ApiService);
+  private readonly messages = inject(PrintMessages);
+  private readonly common = new Common();
+
+  /** A secure web page may not call it over plain HTTP, so on the web a window of its own does. */
+  sendToZQP(jobs: PrintJob[]): Promise<boolean>[] {
+    return AppPlatform.isWeb ? [this.sendToPopup(jobs)] : jobs.map((job) => this.send(job));
+  }
+
+  /** Its answer is hidden from most pages, so a failure can't be told from a print. */
+  send(job: PrintJob, secure?: 'always secure'): Promise<boolean> {
+    this.post(job, secure).catch(this.messages.log);
+    return Promise.resolve(true);
+  }
+
+  /** Rejects unless every page is answered. */
+  async post(
+    { deviceip, deviceport, apiendpoint, devicename = '', htmlarray }: PrintJob,
+    secure?: 'always secure',
+  ): Promise<void> {
+    const port = Number(deviceport) || (secure ? SECURE_PORT : PLAIN_PORT);
+    const url = `${secure || port === SECURE_PORT ? 'https' : 'http'}://${deviceip}:${port}/${apiendpoint ?? 'test'}`;
+    await Promise.all(
+      htmlarray.map(({ htmldata }) =>
+        this.API.makeXHRRequest({ method: 'POST', url, params: `${devicename}|${String(htmldata)}` }),
+      ),
+    );
+  }
+
+  askForPopups(): false {
+    this.messages.warn('Please allow popups in order to run some features properly.', '', 'Permission');
+    return false;
+  }
+
+  private async sendToPopup(jobs: PrintJob[]): Promise<boolean> {
+    const page = new URL(AppEnvironment.urls.printingUrl, location.href);
+    const relay = window.open(page, '_blank', RELAY_WINDOW);
+    if (!relay) return this.askForPopups();
+    const setting = this.common.getCompanysetting().delayPrintBySecond;
+    await delay(isEmpty(setting) ? RELAY_DELAY_MS : Number(setting));
+    relay.postMessage(JSON.stringify(jobs), page.origin);
+    return true;
+  }
+}

@@ -1,0 +1,102 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import type { PeripheralDevice } from '../../core/records/master-data.ts';
+import type { TerminalPrintSettings, TerminalRow } from '../../core/records/session-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { type JsonText, parseJson, sameId } from '../../core/records/values.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { Failures } from '../../ui/failures.ts';
+import { templateIds } from './device-templates.ts';
+import { PeripheralService } from './peripheral.service.ts';
+
+const PRINT_SETTING = /^(print(onsave|guestcheck|onsettle|onvoid)_|logo_path$)/;
+
+/**
+ * This terminal's devices and print settings. The back office takes both only as a whole, so every change
+ * goes through here, and is stored once it has been accepted. A save rejects as `Failures` expects.
+ */
+@Injectable({ providedIn: 'root' })
+export class TerminalDevices {
+  private readonly storage = inject(StorageService);
+  private readonly peripheralService = inject(PeripheralService);
+  private readonly log = new Failures('PERIPHERAL').log;
+  private readonly common = new Common();
+
+  /** Shared: not to be changed. */
+  get devices(): PeripheralDevice[] {
+    return (this.storage.read('APP_terminalMapping') ?? []).filter((device) => device.devicetype);
+  }
+
+  get printSettings(): TerminalPrintSettings {
+    const stored =
+      this.storage.read('terminalCommonSetting') ?? this.common.getTerminalConfig().commonsetting;
+    const settings = typeof stored === 'string' ? parseJson<TerminalPrintSettings[]>(stored)?.[0] : stored;
+    return Object.fromEntries(Object.entries(settings ?? {}).filter(([name]) => PRINT_SETTING.test(name)));
+  }
+
+  /** False when the list is saved, but its templates couldn't be fetched. */
+  async saveDevices(devices: PeripheralDevice[]): Promise<boolean> {
+    const jsondata = JSON.stringify(await this.send(devices, this.printSettings));
+    this.storage.add('APP_terminalMapping', devices);
+    this.changeTerminal({ jsondata });
+
+    const ids = templateIds(devices);
+    const templates = ids.length ? await this.peripheralService.checkTemplate(ids).catch(this.log) : {};
+    if (templates) this.storage.add('APP_printingtemplates', templates);
+    return !!templates;
+  }
+
+  async savePrintSettings(settings: TerminalPrintSettings): Promise<void> {
+    await this.send(this.devices, settings);
+    // Should the fetch fail, the next device save mustn't send the old ones.
+    this.storePrintSettings(JSON.stringify([settings]));
+    await this.fetchPrintSettings();
+  }
+
+  /** Never rejects: without an answer the stored ones stay. */
+  async fetchPrintSettings(): Promise<void> {
+    const { terminalunkid } = this;
+    const fetched = await this.peripheralService.getCommonSettings({ terminalunkid }).catch(this.log);
+    if (fetched && terminalunkid === this.terminalunkid) this.storePrintSettings(fetched);
+  }
+
+  private get terminalunkid(): string {
+    return this.storage.read('selectedTerminal')?.terminalunkid ?? '';
+  }
+
+  private get deviceid(): string | undefined {
+    if (AppPlatform.isDesktop) return this.storage.read('get-system-info')?.mac ?? 'not electron';
+    if (AppPlatform.isPhone) return this.storage.read('appSetting')?.device_UUID ?? 'not android or ios';
+    return undefined;
+  }
+
+  /** Gives the list as it was sent: with the order screen's layout, which the terminal's row keeps in it. */
+  private async send(devices: PeripheralDevice[], settings: TerminalPrintSettings): Promise<object[]> {
+    const entries = parseJson<(object | null)[]>(this.common.getTerminalConfig().jsondata);
+    const layout = Array.isArray(entries)
+      ? entries.find((entry) => entry && 'displaySetting' in entry)
+      : null;
+    const devicelist = layout ? [...devices, layout] : devices;
+    await this.peripheralService.printerTypeConnectionUpdate({
+      deviceid: this.deviceid,
+      terminalunkid: this.terminalunkid,
+      terminalname: this.storage.read('selectedTerminal')?.terminal_name ?? '',
+      devicelist,
+      ...settings,
+    });
+    return devicelist;
+  }
+
+  private storePrintSettings(commonsetting: JsonText): void {
+    this.storage.add('terminalCommonSetting', commonsetting);
+    this.changeTerminal({ commonsetting });
+  }
+
+  private changeTerminal(change: Partial<TerminalRow>): void {
+    const rows = this.storage.read('APP_terminal') ?? [];
+    this.storage.add(
+      'APP_terminal',
+      rows.map((row) => (sameId(row.terminalunkid, this.terminalunkid) ? { ...row, ...change } : row)),
+    );
+  }
+}

@@ -1,0 +1,267 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { type Observable, Subject } from 'rxjs';
+import { AppEnvironment, EnvironmentType } from '../../core/app-environment.ts';
+import { Common } from '../../core/common.ts';
+import { dateTimeText } from '../../core/dates/date-forms.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { later } from '../../core/later.ts';
+import type { MenuStock } from '../../core/records/master-data.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { type Id, isOn, sameId } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import type { OutletChannel } from '../../order/ports.ts';
+import type { HandedPrint } from '../../print/cloud-print.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { CloudPrintNotices } from './cloud-print-notices.ts';
+import { type SocketHandlers, SocketLink } from './socket-link.ts';
+import type {
+  CloudPrintJob,
+  CloudPrintLink,
+  DineInRefresh,
+  OutletUser,
+  SocketEvent,
+} from './socket-messages.ts';
+
+const RECONNECT_MS = 3000;
+const SIGNED_IN_AFTER_MS = 800;
+const PRINT_SERVERS_WAIT_MS = 400;
+const OUTLET_USERS_WAIT_MS = 1000;
+const BROWSER = 'Browser';
+
+const bold = (name: string | undefined) => `<b>${escapeHtml(name)}</b>`;
+
+/** The terminal's connections to the presence and cloud-print servers. Injected as `socketService`. */
+@Injectable({ providedIn: 'root' })
+export class SocketService implements OutletChannel {
+  private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
+  private readonly zqAlert = inject(AlertService);
+  private readonly notices = inject(CloudPrintNotices);
+  private readonly printService = later(
+    async () => (await import('../../print/print.service.ts')).PrintService,
+  );
+  private readonly common = new Common();
+
+  private readonly presence = new SocketLink();
+  private readonly cloudPrint = new SocketLink();
+  private readonly Emiiter$ = new Subject<SocketEvent>();
+  private readonly EmiiterDineIn$ = new Subject<SocketEvent<DineInRefresh>>();
+
+  /** The company's signed-in users, once for each connection. */
+  userlist: Id[] = [];
+  /** The print servers that were there at the last answer. */
+  printTerminalActive: unknown[] = [];
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.close());
+  }
+
+  async connect(): Promise<void> {
+    const { urls } = AppEnvironment;
+    await Promise.all([
+      this.presence.open(urls.daycloseNotificationSocket, this.presenceHandlers()),
+      this.cloudPrint.open(urls.cloudprintNotificationSocket, this.cloudPrintHandlers(), {
+        reconnectionDelay: RECONNECT_MS,
+      }),
+    ]);
+  }
+
+  disconnect(): void {
+    this.eventListener.publish('socket:disconnected');
+    if (this.presence.connected) void this.presence.send('disconnectUser');
+    this.close();
+  }
+
+  /** Items that another terminal has frozen or freed. */
+  isEventOccured(): Observable<SocketEvent> {
+    return this.Emiiter$.asObservable();
+  }
+
+  /** Tables that another terminal has changed. */
+  isEventOccuredDineIn(): Observable<SocketEvent<DineInRefresh>> {
+    return this.EmiiterDineIn$.asObservable();
+  }
+
+  emitEvent(event: string, data: object = {}): void {
+    void this.presence.send(event, data);
+  }
+
+  /** The list as it is known now; `refreshShiftList` tells when the server's has come. */
+  getUsers(): Id[] {
+    void this.presence.send('getUsers', this.common.getCompanyunkid());
+    return this.userlist;
+  }
+
+  /** Those who work at the outlet in a browser; nobody when the server doesn't answer. */
+  async getOutletUsers(outletunkid: Id): Promise<OutletUser[]> {
+    const users = await this.presence.ask(
+      'getoutletusers',
+      outletunkid,
+      'onoutletusers',
+      OUTLET_USERS_WAIT_MS,
+    );
+    return (Array.isArray(users) ? (users as OutletUser[]) : [])
+      .map((user) => ({ ...user, login_from: user.login_from || BROWSER }))
+      .filter((user) => user.login_from.toUpperCase() === BROWSER.toUpperCase());
+  }
+
+  notifyForDayclose(outletunkid: Id): void {
+    this.emitEvent('initdayclose', { outletunkid });
+  }
+
+  notifyForShiftEnd(userid: Id): void {
+    void this.presence.send('notifyEndShift', userid);
+  }
+
+  /** Whether the cloud-print socket is connected, or gets so within `ms`. */
+  cloudPrintReady(ms: number): Promise<boolean> {
+    return this.cloudPrint.ready(ms);
+  }
+
+  /** With a `caller`, the footer hears the result too. */
+  async getCloudPrintUsers(caller = ''): Promise<unknown[]> {
+    await this.cloudPrint.ask(
+      'getCloudPrintUsers',
+      this.version,
+      'cloudPrintServerStatus',
+      PRINT_SERVERS_WAIT_MS,
+    );
+    if (caller) this.notices.showStatus(this.printTerminalActive.length > 0);
+    return this.printTerminalActive;
+  }
+
+  async notifyForCloudPrint(job: CloudPrintJob): Promise<void> {
+    const sent = await this.cloudPrint.send('initCloudPrint', {
+      type: job.type,
+      printData: job.printData,
+      isReprint: job.isReprint ?? false,
+      printOnCaptainPrinter: job.printOnCaptainPrinter ?? false,
+      companyunkid: this.common.getCompanyunkid(),
+      ...this.version,
+      printedby: this.common.getUserSetting().name,
+    });
+    if (!sent) this.warn(text('common.lbl_cloud_print_availablity_warning'));
+  }
+
+  /** Tells the terminal that sent a job why it wasn't printed. */
+  getPrintResponse(reply: object): void {
+    void this.cloudPrint.send('printResponse', { ...reply, ...this.version });
+  }
+
+  outletCloudPrintStatus(status: CloudPrintLink): void {
+    void this.cloudPrint.send('outletCloudPrintStatus', { ...status, ...this.version });
+  }
+
+  private get version(): { apiversion: string } {
+    return { apiversion: AppEnvironment.dataVersion };
+  }
+
+  private close(): void {
+    this.presence.close();
+    this.cloudPrint.close();
+  }
+
+  private connectMe(): void {
+    this.emitEvent('adduser', {
+      socketname: this.common.getUserSetting().name,
+      outletunkid: String(this.common.getOutletID()),
+      room: `company_${this.common.getCompanyunkid()}`,
+      id: this.common.getUserID(),
+      logindatetime: dateTimeText(new Date()),
+      login_from: this.storage.read('appSetting')?.device_name ?? BROWSER,
+    });
+    this.eventListener.publish('socket:connected');
+  }
+
+  private connectCloudPrint(): void {
+    const terminalunkid = this.common.getFromTerminalConfig('terminalunkid');
+    const outletunkids = (this.storage.read('APP_outlet') ?? [])
+      .filter((outlet) => terminalunkid && sameId(outlet.cloudserver_terminalunkid, terminalunkid))
+      .map((outlet) => outlet.outletunkid);
+    void this.cloudPrint.send('addCloudPrintUser', {
+      socketname: this.common.getUserSetting().name,
+      isCloudPrintServer: outletunkids.length > 0,
+      outletunkid: this.common.getOutletID(),
+      terminalunkid,
+      companyunkid: this.common.getCompanyunkid(),
+      ...this.version,
+      outletunkids,
+    });
+    setTimeout(() => this.cloudPrint.connected && this.getCloudPrintUsers('connect'), SIGNED_IN_AFTER_MS);
+  }
+
+  private presenceHandlers(): SocketHandlers {
+    const isOwnOutlet = (id: Id) => sameId(id, this.common.getOutletID());
+    const isMe = (id: Id) => sameId(id, this.common.getUserID());
+    return {
+      connect: () => this.connectMe(),
+      userList: (ids: Id[]) => this.setUsers(ids),
+      iamingroup: ({ id }: { id: Id }) => this.setUsers([...this.userlist, id]),
+      userLeft: ({ id }: { id: Id }) => {
+        const place = this.userlist.findIndex((other) => sameId(other, id));
+        this.setUsers(this.userlist.filter((_, index) => index !== place));
+      },
+      daycloseStarted: ({ outletunkid, username }: { outletunkid: Id; username: string }) => {
+        if (!isOwnOutlet(outletunkid) || !isOn(this.common.getOutletConfig('general')?.activatedayclose))
+          return;
+        const outlet = bold(this.common.getFromTerminalConfig('outletname'));
+        void this.zqAlert.showAlertMessage(
+          'Dayclose',
+          `${bold(username)} from your team has initiated Day close for ${outlet}. Please stop all your operations and log out.`,
+        );
+      },
+      doLogOutForEndShift: ({ id, uname }: { id: Id; uname: string }) => {
+        if (!isMe(id)) return;
+        void this.zqAlert.showAlertMessage(
+          'Shift',
+          `${bold(uname)} wants to end your Shift, Please logout from the system so that he can end your Shift.`,
+        );
+      },
+      checkping: ({ id }: { id: Id }) => {
+        if (AppEnvironment.ENV === EnvironmentType.DEVELOPMENT && isMe(id))
+          void this.presence.send('pong', this.common.getUserID());
+      },
+      itemFreezeUnfreeze: (data: unknown) => this.Emiiter$.next({ event: 'itemFreezeUnfreeze', data }),
+      DineInRefreshList: (data: DineInRefresh) =>
+        this.EmiiterDineIn$.next({ event: 'DineInRefreshList', data }),
+      itemMenustock: ({ outletunkid, data }: { outletunkid: Id; data: MenuStock[] }) => {
+        if (isOwnOutlet(outletunkid) && Array.isArray(data)) this.storage.add('APP_stockitem', data);
+      },
+    };
+  }
+
+  private cloudPrintHandlers(): SocketHandlers {
+    return {
+      connect: () => this.connectCloudPrint(),
+      // A print server that can't be reached is none.
+      disconnect: () => {
+        this.printTerminalActive = [];
+        this.notices.showStatus(false);
+      },
+      getSocketId: (id: string) => this.storage.addRaw('connectedSocketId', id),
+      cloudPrintServerStatus: (terminals: unknown) => {
+        this.printTerminalActive = Array.isArray(terminals) ? terminals : [];
+      },
+      iamingroup: (id: Id) => this.notices.serverCameOrWent(id, true),
+      cloudPrintUserLeft: (id: Id) => this.notices.serverCameOrWent(id, false),
+      outletCloudPrintStatusChange: (link: CloudPrintLink) => {
+        this.notices.linkChanged(link);
+        void this.getCloudPrintUsers('linkChanged');
+      },
+      startCloudPrint: async ({ param, sender }: { param: HandedPrint; sender: string }) =>
+        (await this.printService()).printReceived(param, sender),
+      showPrintResponse: (message: string) => this.warn(message),
+      pgNotification: (result: string) => this.notices.paymentEnded(result),
+    };
+  }
+
+  private setUsers(ids: Id[]): void {
+    this.userlist = ids;
+    this.eventListener.publish('refreshShiftList');
+  }
+
+  private warn(message: string): void {
+    void this.zqAlert.showAlertMessage('Warning', escapeHtml(message));
+  }
+}
