@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { accepted, Refusal, SESSION_EXPIRED } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
-import { isNoSession, isSuccess, RequestError } from '../../core/api/server-reply.ts';
+import { type Reply, RequestError } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { isWaiting } from '../../core/database/local-orders.ts';
@@ -9,89 +10,110 @@ import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { type Id, type Numeric, sameId } from '../../core/records/values.ts';
-import { Failures } from '../../order/roads/failures.ts';
+import type { OrderColumnLayout } from '../../core/records/master-data.ts';
+import { type Numeric, sameId } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
+import { Failures } from '../../ui/failures.ts';
+import { rowsOfDevice } from './device-list.rules.ts';
+import type { OrderCounts, OrderList, OrderListFilter, OrderListRow } from './order-list.types.ts';
 
-/** A row of an order list, from the back office or from the device. */
-export interface OrderListRow {
-  /** Empty for an order that only this device has. */
-  foliounkid: string;
-  /** The order's `guestunkid`. */
-  order_timestamp: string;
-  display_order_no: string;
-  due: Numeric;
-  order_status: string;
-  order_type_code: Numeric;
-  guest_name: string;
-  pax: Numeric;
-  tableunkid: Id | null;
-  table_name: string;
-  room_no: string;
-  morvel_ref_id?: string;
+export type { OrderList, OrderListRow };
+
+function unreadable(error: unknown): never {
+  throw new Refusal(SESSION_EXPIRED, error);
 }
 
-export interface OrderList {
-  list: OrderListRow[];
-  count: number;
-}
-
-type RunningFilter = ReturnType<OrderListService['runningFilter']>;
-
-/** Lists of saved orders. */
+/** Lists of saved orders. When the back office can't be reached the device answers; the web then has none. */
 @Injectable({ providedIn: 'root' })
 export class OrderListService {
   private readonly API = inject(ApiService);
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  /**
-   * The working date's running orders of a type, perhaps of one table or room, or of some hotel folios.
-   * When the back office can't be reached the device answers; the web then has none.
-   */
-  async getRunningOrders(
-    orderType: Numeric,
-    place = '',
-    folioLinks = '',
-    allUsers = false,
-    pageSize = 20,
-  ): Promise<OrderList> {
-    const filter = this.runningFilter(orderType, place, folioLinks, allUsers, pageSize);
-    if (!this.internetService.online) return this.listOfDevice(filter);
-    try {
-      return await this.listWithWaitingOrders(filter);
-    } catch (error) {
-      if (AppPlatform.isWeb || !(error instanceof RequestError)) throw error;
-      return this.listOfDevice(filter);
-    }
-  }
-
-  private runningFilter(
-    order_type: Numeric,
-    place: string,
-    links: string,
-    allUsers: boolean,
-    page_size: number,
-  ) {
+  /** The working date's running orders that this user may see: what every other filter starts from. */
+  runningFilter(): OrderListFilter {
     return {
-      current_user_list_only: !allUsers && !this.common.hasPrivilege(Privilege.seeAllOrders),
+      current_user_list_only: !this.common.hasPrivilege(Privilege.seeAllOrders),
       date: dateText(DateTimeUtil.getWorkingDateTime()),
       digits_after_decimal: this.common.getCurDigitsAfterDecimal(),
       order_status: 'running',
-      order_type,
+      order_type: '',
       outletunkid: this.common.getOutletID(),
       page_no: 1,
-      page_size,
+      page_size: 20,
       exclude_voided_by_splitormerge: '0',
-      roomtableinfo: place || undefined,
-      roomlinkmasterunkid: links.trim() || undefined,
     };
   }
 
-  /** An order changed offline counts as the device has it, until it has gone up. */
-  private async listWithWaitingOrders(filter: RunningFilter): Promise<OrderList> {
+  /** Of a type, perhaps of one table or room, or of some hotel stays. A refusal is told here, and rejects empty. */
+  async getRunningOrders(
+    order_type: Numeric,
+    place = '',
+    folioLinks = '',
+    allUsers = false,
+    page_size = 20,
+  ): Promise<OrderList> {
+    try {
+      return await this.getList({
+        ...this.runningFilter(),
+        ...(allUsers && { current_user_list_only: false }),
+        order_type,
+        page_size,
+        roomtableinfo: place || undefined,
+        roomlinkmasterunkid: folioLinks.trim() || undefined,
+      });
+    } catch (error) {
+      throw error instanceof Refusal ? this.failures.report(error) : error;
+    }
+  }
+
+  /** One page. The device gives all its rows at once. */
+  getList(filter: OrderListFilter): Promise<OrderList> {
+    return this.fromEither(
+      () => this.listWithWaitingOrders(filter),
+      () => this.listOfDevice(filter),
+    );
+  }
+
+  /** The device counts all its orders, whatever the filter; the web has no counts without a connection. */
+  getOrderCount(filter: OrderListFilter): Promise<{ cnt?: OrderCounts }> {
+    return this.fromEither<{ cnt?: OrderCounts }>(
+      () => this.read<{ cnt?: OrderCounts }>('order/getordercount', filter),
+      async () =>
+        AppPlatform.isWeb ? {} : { cnt: await this.databaseService.getOrderCount().catch(unreadable) },
+    );
+  }
+
+  async setCustomColumn(customColumn: OrderColumnLayout[]): Reply {
+    this.needConnection();
+    const request = { userunkid: this.common.getUserID(), data: JSON.stringify({ customColumn }) };
+    return accepted(await this.API.doPost(tunnel('user/setCustomColumn', request)));
+  }
+
+  async getDeliveryGuestPastOrders<Order = unknown>(guestunkid: string): Reply<Order[]> {
+    this.needConnection();
+    const request = { url: 'order/getguestpastordersnew', data: { guestunkid } };
+    return accepted(await this.API.doGet<Order[]>(request));
+  }
+
+  private needConnection(): void {
+    if (!this.internetService.isInternetConnected()) throw new Refusal('No internet!');
+  }
+
+  private async fromEither<T>(backOffice: () => Promise<T>, device: () => Promise<T>): Promise<T> {
+    if (!this.internetService.online) return device();
+    try {
+      return await backOffice();
+    } catch (error) {
+      if (AppPlatform.isWeb || !(error instanceof RequestError)) throw error;
+      return device();
+    }
+  }
+
+  /** An order changed offline counts as the device has it, until it has gone up; it stands on the first page. */
+  private async listWithWaitingOrders(filter: OrderListFilter): Promise<OrderList> {
     if (!(await this.databaseService.countWaitingOrders())) return this.listOfBackOffice(filter);
     // The device first: an order that goes up during the request would be in neither list.
     const waiting = (await this.databaseService.getAllOrders()).filter(isWaiting);
@@ -100,34 +122,29 @@ export class OrderListService {
         ({ guestdata: { guestunkid, foliounkid } }) =>
           sameId(guestunkid, row.order_timestamp) || (!!foliounkid && sameId(foliounkid, row.foliounkid)),
       );
-    const own = (await this.listOfDevice(filter)).list.filter(waits);
+    const own = filter.page_no === 1 ? (await this.listOfDevice(filter)).list.filter(waits) : [];
     const listed = await this.listOfBackOffice(filter);
-    const list = [...listed.list.filter((row) => !waits(row)), ...own];
-    return { list, count: Number(listed.count) + list.length - listed.list.length };
+    const others = listed.list.filter((row) => !waits(row));
+    const list = filter.sort_order === 'desc' ? [...own, ...others] : [...others, ...own];
+    return { list, count: listed.count, pageLength: listed.list.length };
   }
 
-  private async listOfBackOffice(filter: RunningFilter): Promise<OrderList> {
-    const reply = await this.internetService.whileReachable((signal) =>
-      this.API.doPost<unknown, OrderList>(tunnel('order/list', filter), signal),
-    );
-    if (isSuccess(reply)) return { list: reply.list, count: reply.count };
-    const message = isNoSession(reply) ? 'Session Expired' : reply.message;
-    this.failures.tell('Warning', message);
-    throw { status: 'error', message };
+  private async listOfBackOffice(filter: OrderListFilter): Promise<OrderList> {
+    const { list, count } = await this.read<Partial<OrderList>>('order/list', filter);
+    return { list: list ?? [], count: Number(count) };
   }
 
-  private async listOfDevice(filter: RunningFilter): Promise<OrderList> {
-    const place = filter.roomtableinfo;
-    const list = (await this.databaseService.getOrderList()).filter(
-      (row) =>
-        // After a login at another outlet the device still holds the orders of the last.
-        (!row.outletunkid || sameId(row.outletunkid, filter.outletunkid)) &&
-        row.order_status === filter.order_status &&
-        row.order_datetime.startsWith(filter.date) &&
-        sameId(row.order_type_code, filter.order_type) &&
-        (!place || sameId(row.tableunkid, place) || sameId(row.room_no, place)) &&
-        (!filter.current_user_list_only || sameId(row.userunkid, this.common.getUserID())),
-    );
+  private async listOfDevice(filter: OrderListFilter): Promise<OrderList> {
+    const rows = await this.databaseService.getOrderList().catch(unreadable);
+    const list = rowsOfDevice(rows, filter, this.common.getUserID());
     return { list, count: list.length };
+  }
+
+  private async read<Extra>(path: string, filter: OrderListFilter): Reply<unknown, Extra> {
+    return accepted(
+      await this.internetService.whileReachable((signal) =>
+        this.API.doPost<unknown, Extra>(tunnel(path, filter), signal),
+      ),
+    );
   }
 }

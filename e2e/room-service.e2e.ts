@@ -1,0 +1,91 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import { panel } from './floor-steps.ts';
+import {
+  answer,
+  foliosWith,
+  lines,
+  NO_HISTORY,
+  pick,
+  press,
+  showPane,
+  stripOrder,
+  tapItem,
+} from './order-steps.ts';
+import { button, dismissAlert, stored } from './steps.ts';
+import { landOn } from './summary-steps.ts';
+
+const room = (page: Page, name: string) => page.locator('page-room-service').getByRole('group', { name });
+
+async function orderFor(page: Page, number: string, item: string): Promise<void> {
+  await room(page, number).locator('.body').dblclick();
+  await answer(page, 'Save');
+  await tapItem(page, item);
+  await expect(stripOrder(page, number)).toBeVisible();
+}
+
+async function postFromPanel(page: Page, number: string): Promise<void> {
+  await room(page, number).locator('.body').tap();
+  await answer(page, 'Post to room');
+  await answer(page, 'Post');
+}
+
+test.use({ officeOptions: NO_HISTORY });
+
+test('a room order is posted once the hotel answers, and marks the room @phone', async ({ page, office }) => {
+  await office.demo('faults', { path: 'pms:roomlist', kind: 'lose-request', times: 99 });
+  await landOn(page, office, '3');
+  await expect.poll(() => stored(page, 'synced-utc')).toBeTruthy();
+  await expect(page.getByRole('alert')).toContainText('Error While Fetching Rooms.');
+  await office.demo('faults', undefined, 'DELETE');
+  await button(page, 'Try again').tap();
+
+  await orderFor(page, '101', 'Garlic bread');
+  await press(page, 'Save');
+  await expect(room(page, '101').locator('.count')).toHaveText('1');
+  await room(page, '101').locator('.body').tap();
+  await button(panel(page).locator('.actions'), 'Recall').tap();
+  await expect.poll(() => office.demo('table/lock')).toHaveLength(1);
+  await press(page, 'Close');
+  await expect.poll(() => office.demo('table/lock')).toEqual([]);
+
+  await office.demo('faults', { path: 'pms:chargepost', kind: 'lose-request', times: 1 });
+  await postFromPanel(page, '101');
+  await dismissAlert(page, 'The hotel did not answer');
+  await expect(room(page, '101').locator('.count')).toHaveText('1');
+  await expect(button(room(page, '101'), 'Clean Room')).toHaveCount(0);
+
+  await postFromPanel(page, '101');
+  await expect(room(page, '101').locator('.count')).toHaveCount(0);
+  const folio = (await foliosWith(office, 'Garlic bread')).at(-1);
+  expect(folio).toMatchObject({ state: 'settled', guestdata: { fname: 'Nora Whitlock', room_no: '101' } });
+  expect(await office.demo('table/hotel_charge')).toMatchObject([
+    { room: '101', amount: folio?.sums.finalTotal },
+  ]);
+
+  await button(room(page, '101'), 'Clean Room').tap();
+  await expect(button(room(page, '101'), 'Clean Room')).toHaveCount(0);
+  expect(await office.demo('table/stay?room=101')).toMatchObject([{ order_status: 'CLEAN' }]);
+});
+
+test('an outside hotel is charged from the order screen, and a refusal keeps the order', async ({
+  page,
+  office,
+}) => {
+  await landOn(page, office, '3');
+  await button(page, 'Brindlecove Hotel').tap();
+  await pick(page, 'Pier Lodge');
+  await orderFor(page, '14', 'Garlic bread');
+  await showPane(page, 'order');
+
+  const reply = { status: 'error', statusCode: 400, message: 'The folio is closed to charges.' };
+  await office.demo('faults', { path: 'posting:chargepost', kind: 'reply', reply, times: 1 });
+  const post = page.getByRole('button', { name: /^Post and finish/ });
+  await post.tap();
+  await dismissAlert(page, reply.message);
+  await expect(lines(page)).toHaveCount(1);
+
+  await post.tap();
+  await expect(room(page, '101')).toBeVisible();
+  expect(await office.demo('table/hotel_charge')).toMatchObject([{ kind: 'room', voided: false }]);
+});

@@ -1,0 +1,24 @@
+import { expect, type Locator, type Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
+import { button, setFirstPage, signIn } from './steps.ts';
+
+export const summary = (page: Page): Locator => page.locator('page-ordersummary');
+export const summaryRows = (page: Page): Locator => summary(page).locator('tbody tr');
+
+export async function landOn(
+  page: Page,
+  office: BackOffice,
+  op: string,
+  username = 'manager',
+): Promise<void> {
+  await setFirstPage(office, username, op);
+  await signIn(page, username, { outlet: 'Kitchen' });
+}
+
+/** Through the side menu, from any page that has one. */
+export async function openFromMenu(page: Page, entry: string): Promise<void> {
+  await page.getByRole('button', { name: 'Menu', exact: true, disabled: false }).click();
+  const menu = page.getByRole('navigation', { name: 'Menu' });
+  await button(menu, entry).click();
+  await expect(menu).toBeHidden();
+}

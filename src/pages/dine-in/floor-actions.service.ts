@@ -1,0 +1,128 @@
+import { inject, Injectable } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Common } from '../../core/common.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { Privilege } from '../../core/privileges.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { DineInService } from '../../services/dine-in/dine-in.service.ts';
+import { OrderActions, type OrderKeys } from '../../services/order-actions/order-actions.service.ts';
+import { NewOrderService } from '../../shell/landing/new-order.service.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { TablePanel } from '../shared/table-panel/table-panel.ts';
+import type { PanelRequest, PanelTab } from '../shared/table-panel/table-panel.types.ts';
+import { FloorState } from './floor-state.service.ts';
+import type { TableTile } from './floor.rules.ts';
+
+/** Where a tap on a table leads: to a new order, to unsaved work, or to the panel and what that asks for. */
+@Injectable()
+export class FloorActions {
+  private readonly floor = inject(FloorState);
+  private readonly panel = inject(TablePanel);
+  private readonly actions = inject(OrderActions);
+  private readonly dineInService = inject(DineInService);
+  private readonly newOrderService = inject(NewOrderService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly nav = inject(NavigatorService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly failures = new Failures('DINEIN');
+  private readonly common = new Common();
+  private selectedTable?: TableTile;
+  private isBusy = false;
+
+  constructor() {
+    this.floor.loaded.pipe(takeUntilDestroyed()).subscribe(() => {
+      const table = this.selectedTable;
+      if (table) void this.panel.update(this.floor.cardsOf(table), this.floor.pendingOf(table));
+    });
+  }
+
+  openTable(table: TableTile): Promise<void> {
+    return this.oneAtATime(async () => {
+      const unsaved = this.floor.unsavedOf(table).at(0);
+      if (unsaved) return this.resume(unsaved);
+      if (!this.canOpen()) return;
+      return table.runningOrdersCount || table.pendingCount ? this.showPanel(table) : this.startOrder(table);
+    });
+  }
+
+  openTableAction(table: TableTile, tab: PanelTab): Promise<void> {
+    return this.oneAtATime(async () => (this.canOpen() ? this.showPanel(table, tab) : undefined));
+  }
+
+  openNewOrder(table: TableTile): Promise<void> {
+    return this.oneAtATime(() => this.startOrder(table));
+  }
+
+  /** The way to the order screen has moments without a dialog or a loader, in which a second tap would come through. */
+  private async oneAtATime(work: () => Promise<void>): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    await work().finally(() => (this.isBusy = false));
+  }
+
+  private canOpen(): boolean {
+    if (!this.actions.checkMenu()) return false;
+    if (!AppPlatform.isWeb || this.internetService.isInternetConnected()) return true;
+    this.zqAlert.showNoInternetMessage();
+    return false;
+  }
+
+  private async showPanel(table: TableTile, tab?: PanelTab): Promise<void> {
+    this.selectedTable = table;
+    this.floor.noteTable(table.tableunkid);
+    const request = await this.panel.open(
+      'DINEIN',
+      `Table - ${table.table_name}`,
+      this.floor.cardsOf(table),
+      this.floor.pendingOf(table),
+      tab,
+    );
+    this.selectedTable = undefined;
+    this.floor.noteTable('');
+    if (request) await this.tableActionEvent(request, table);
+  }
+
+  private async tableActionEvent({ action, data }: PanelRequest, table: TableTile): Promise<void> {
+    if (action === 'NEWORDER') await this.startOrder(table);
+    if (action === 'REFRESHORDERS') await this.floor.loadRunningOrders();
+    if (action === 'RECALL') await this.redirectToOrderScreen(data);
+    if (action !== 'SETTLE') return;
+    if (this.common.hasPrivilege(Privilege.recallRunningOrder)) await this.redirectToOrderScreen(data, true);
+    else if (await this.actions.settle(data)) await this.floor.initDineIn();
+  }
+
+  private async startOrder(table: TableTile): Promise<void> {
+    const begun = this.floor.unsavedOf(table).find(({ guestdata }) => guestdata.isNewOrder);
+    if (begun) return this.resume(begun);
+    if (table.runningOrdersCount && !this.common.hasPrivilege(Privilege.orderOnBusyTable))
+      return this.warn('dinein.lbl_nopermissiontoneworderonreservetable');
+    if (!this.common.hasPrivilege(Privilege.newOrder)) return this.warn('dinein.lbl_nopermissiontoneworder');
+    await this.show(
+      await this.newOrderService.create(OrderTypeCode.DineIn, this.dineInService.headerFor(table)),
+    );
+  }
+
+  /** The order screen finds the unsaved changes by the order's key. */
+  private resume(order: OrderRecord): Promise<void> {
+    const { foliounkid, guestunkid } = order.guestdata;
+    return foliounkid ? this.redirectToOrderScreen({ foliounkid, guestunkid }) : this.show(order);
+  }
+
+  private async redirectToOrderScreen(keys: OrderKeys, toSettle = false): Promise<void> {
+    await this.show(await this.actions.recall(keys, { toSettle }), toSettle);
+  }
+
+  private async show(orderInfo: OrderRecord | undefined, openSettlement = false): Promise<void> {
+    if (orderInfo)
+      await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement, openFrom: 'DINEIN' });
+  }
+
+  private warn(reason: TextKey): void {
+    this.failures.tell(text('front_common.lbl_warning'), text(reason));
+  }
+}

@@ -1,0 +1,61 @@
+import {
+  ChangeDetectionStrategy,
+  ChangeDetectorRef,
+  Component,
+  DestroyRef,
+  inject,
+  Input,
+  NgZone,
+  output,
+} from '@angular/core';
+import { elapsedText } from '../../core/pipes/age-texts.ts';
+import type { Id } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { OccasionIconComponent } from '../shared/occasion-icon.component.ts';
+import type { TableTile } from './floor.rules.ts';
+
+const CLOCK_MS = 30_000;
+
+/** The tables of one floor: with their orders, to tick for a waiter, or only to pick one. */
+@Component({
+  selector: 'floor-tiles',
+  imports: [IconDirective, OccasionIconComponent],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'scroll', '[class.floor]': 'tables.length' },
+  templateUrl: './floor-tiles.component.html',
+  styleUrl: './floor-tiles.component.css',
+})
+export class FloorTilesComponent {
+  @Input({ required: true }) tables: readonly TableTile[] = [];
+  @Input() mode: 'orders' | 'assign' | 'pick' = 'orders';
+  @Input() ticked: readonly Id[] = [];
+  readonly tapped = output<TableTile>();
+  readonly ordersTapped = output<TableTile>();
+  readonly pendingTapped = output<TableTile>();
+  readonly addTapped = output<TableTile>();
+
+  // Looked up once, not in every tile.
+  protected readonly captions = {
+    running: text('dinein.lbl_running'),
+    pending: text('dinein.lbl_pending'),
+    printed: text('dinein.lbl_printed'),
+    add: text('dinein.lbl_startneworder'),
+    guests: text('dinein.lbl14'),
+    seats: text('dinein.lbl_seats'),
+    unsaved: text('order.lbl_unsaved_order'),
+    noFloor: text('dinein.lbl_nofloor1'),
+    noFloorAdvice: text('dinein.lbl_nofloor2'),
+  };
+
+  /** One clock for all tiles. */
+  constructor() {
+    const view = inject(ChangeDetectorRef);
+    const clock = inject(NgZone).runOutsideAngular(() => setInterval(() => view.detectChanges(), CLOCK_MS));
+    inject(DestroyRef).onDestroy(() => clearInterval(clock));
+  }
+
+  protected elapsed(since: number): string {
+    return elapsedText(Math.max(Math.round(Date.now() / 1000 - since), 0));
+  }
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import type { OrderItemLine } from '../../order/engine/order-record.ts';
+import { blocksOf, quantityText, readyToPrint } from './reprint.rules.ts';
+
+const line = (fields: object) =>
+  ({ quantity: 1, devideBy: 1, void: 0, hold: 0, holdcourse: 0, ...fields }) as OrderItemLine;
+
+test.each([
+  ['1', 0, '7', 'active', 'label'],
+  ['1', 1, '7', 'void', 'label'],
+  ['1', 3, '', 'wastage', undefined],
+  ['0', 0, '', 'noKot', 'noLabel'],
+  ['0', 1, '', 'voidNoKot', undefined],
+  ['0', 3, null, undefined, 'label'],
+])(
+  'on the KOT %s, void kind %i, label printer %j: under %s and %s',
+  (printon_kot, kind, label, ...blocks) => {
+    const lines = [line({ printon_kot, void: kind, label_deviceunkid: label })];
+    expect([false, true].map((forLabels) => blocksOf(lines, forLabels).at(0)?.kind)).toEqual(blocks);
+  },
+);
+
+test.each([
+  [{ quantity: 3, devideBy: 2 }, '3/2', 3, 1.5],
+  [{ quantity: 4, devideBy: 2, hold: 1 }, '2', 4, 2],
+  [{ quantity: 0.35, soldbyweight: '1' }, '0.35', 0.35, 0.35],
+])('%j reads %s; a ticket gets %d to divide, the labels are %d', (fields, shown, ticket, labels) => {
+  const difference = (forLabels: boolean) =>
+    readyToPrint(line(fields), forLabels, () => undefined).difference;
+  expect([quantityText(line(fields)), difference(false), difference(true)]).toEqual([shown, ticket, labels]);
+});
+
+test.each([
+  [
+    { hold: 1, holdcourse: 1 },
+    { hold: 0, holdcourse: 0, updated: 1 },
+  ],
+  [
+    { hold: 0, holdcourse: 1 },
+    { hold: 0, holdcourse: 1, updated: 0 },
+  ],
+])('the copy of %j becomes %j', (held, fired) => {
+  const chosen = line({ ...held, updated: 0 });
+  expect(readyToPrint(chosen, false, (copy) => (copy.updated = 1))).toMatchObject(fired);
+  expect(chosen).toMatchObject(held);
+});

@@ -1,0 +1,59 @@
+import { isOn, num } from '../../order/engine/amounts.ts';
+import { divisorOf, isLive, isVoided } from '../../order/engine/line-facts.ts';
+import { type OrderItemLine, VoidKind } from '../../order/engine/order-record.ts';
+
+export type BlockKind = 'active' | 'void' | 'wastage' | 'label' | 'noKot' | 'voidNoKot' | 'noLabel';
+
+/** Lines under one heading. */
+export interface ReprintBlock {
+  kind: BlockKind;
+  selectable: boolean;
+  lines: OrderItemLine[];
+}
+
+type BlockRule = [BlockKind, selectable: boolean, takes: (line: OrderItemLine) => boolean];
+
+const onKot = (line: OrderItemLine) => isOn(line.printon_kot);
+const onLabel = (line: OrderItemLine) => line.label_deviceunkid !== '';
+const isKind = (line: OrderItemLine, kind: VoidKind) => num(line.void) === kind;
+
+const KITCHEN: BlockRule[] = [
+  ['active', true, (line) => onKot(line) && !isVoided(line)],
+  ['void', true, (line) => onKot(line) && isKind(line, VoidKind.voidItem)],
+  ['wastage', true, (line) => onKot(line) && isKind(line, VoidKind.wastageItem)],
+  ['noKot', false, (line) => !onKot(line) && !isVoided(line)],
+  ['voidNoKot', false, (line) => !onKot(line) && isKind(line, VoidKind.voidItem)],
+];
+const LABEL: BlockRule[] = [
+  ['label', true, onLabel],
+  ['noLabel', false, (line) => !onLabel(line) && isLive(line)],
+];
+
+/** The blocks that have lines, for the label printers or for those of the kitchen and the captain. */
+export function blocksOf(lines: readonly OrderItemLine[], forLabels: boolean): ReprintBlock[] {
+  return (forLabels ? LABEL : KITCHEN)
+    .map(([kind, selectable, takes]) => ({ kind, selectable, lines: lines.filter(takes) }))
+    .filter((block) => block.lines.length);
+}
+
+/** The share of a split line reads "3/2". */
+export function quantityText(line: OrderItemLine): string {
+  const [quantity, divisor] = [num(line.quantity), divisorOf(line)];
+  if (isOn(line.soldbyweight) || divisor === 1) return String(quantity);
+  return quantity % divisor ? `${quantity}/${divisor}` : String(quantity / divisor);
+}
+
+/** A copy for the printer. A ticket divides a split line's quantity by itself; labels are counted out. */
+export function readyToPrint(
+  chosen: OrderItemLine,
+  forLabels: boolean,
+  markChanged: (line: OrderItemLine) => void,
+): OrderItemLine {
+  const line = structuredClone(chosen);
+  line.difference = num(line.quantity) / (forLabels ? divisorOf(line) : 1);
+  if (isOn(line.hold)) {
+    line.hold = line.holdcourse = 0;
+    markChanged(line);
+  }
+  return line;
+}

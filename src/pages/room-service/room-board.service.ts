@@ -1,0 +1,95 @@
+import { inject, Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
+import { Refusal } from '../../core/api/refusal.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
+import { isNonZero } from '../../core/records/values.ts';
+import { PmsService } from '../../order/api/pms.service.ts';
+import type { TableOrderCard } from '../../services/dine-in/table-orders.ts';
+import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
+import { pendingOrders } from '../../services/online-orders/pending-orders.ts';
+import { OrderListService } from '../../services/order-list/order-list.service.ts';
+import { InHouseRooms } from '../../services/rooms/in-house-rooms.service.ts';
+import type { InHouseRoomRow } from '../../services/rooms/rooms.rules.ts';
+import { Failures } from '../../ui/failures.ts';
+import { type Page, PagedList } from '../../ui/lists/paged-list.ts';
+import { cardsByStay, withPending } from './room-service.rules.ts';
+
+export const NOT_CONFIGURED = 'Room service is not configured in this outlet!';
+const MOST_ORDERS = 999;
+
+/** A stay with what the restaurant knows of it. */
+export interface Room extends InHouseRoomRow {
+  orders: TableOrderCard[];
+  /** From guests' phones, waiting to be accepted. */
+  cldOrders: QueueEntry[];
+  /** The guest has left, and is listed only for such an order. */
+  checkedoutGuest?: string;
+  /** Dishes wait to be fetched. */
+  isDirty: boolean;
+}
+
+/** The rooms of one hotel at a time, with their running orders. */
+@Injectable()
+export class RoomBoard {
+  private readonly pms = inject(PmsService);
+  private readonly inHouseRooms = inject(InHouseRooms);
+  private readonly orderListService = inject(OrderListService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly readPending = pendingOrders('_getRoomOrders');
+  private readonly failures = new Failures('ROOMSERVICE');
+
+  readonly properties = this.pms.getPostingMethods();
+  readonly list = new PagedList<Room, { property?: PaymentTypeRecord }>({
+    filter: { property: this.properties.at(0) },
+    pageSize: Infinity,
+    read: ({ property }) => this.read(property),
+    onFailure: this.failures.log,
+  });
+  readonly loaded = new Subject<void>();
+
+  get property(): PaymentTypeRecord | undefined {
+    return this.list.filter.property;
+  }
+
+  get takesGuestOrders(): boolean {
+    return !!this.property && isNonZero(this.pms.getAuthCode(this.property).activateContactless);
+  }
+
+  /** The rooms stay in sight until the reply. */
+  async reload(): Promise<void> {
+    if (await this.list.refresh()) this.loaded.next();
+  }
+
+  private async read(property?: PaymentTypeRecord): Promise<Page<Room>> {
+    if (!property) throw new Refusal(NOT_CONFIGURED);
+    if (!this.internetService.isInternetConnected())
+      throw new Refusal('Please check your connection and try again!');
+    const [inHouse, pending] = await Promise.all([this.inHouseRooms.load(property), this.readPending()]);
+    const stays = withPending(inHouse, pending, property.paymenttypeunkid, this.takesGuestOrders);
+    const links = [...new Set(inHouse.map(({ linkmasterunkid }) => linkmasterunkid))].join();
+    if (!links) return { rows: stays.map((stay) => ({ ...stay, orders: [], isDirty: false })) };
+
+    // Without its orders or its state a room can still be served.
+    const [running, statuses] = await Promise.all([
+      this.orderListService
+        .getRunningOrders(OrderTypeCode.RoomService, '', links, true, MOST_ORDERS)
+        .catch(this.failures.log),
+      this.pms.fetchPropertyOrders(property.paymenttypeunkid, links).catch(this.failures.log),
+    ]);
+    const orders = running?.list ?? [];
+    const cards = cardsByStay(orders);
+    const states = new Map(orders.map((row) => [String(row.linkmasterunkid), row.room_status]));
+    if (Array.isArray(statuses)) {
+      for (const { linkmasterunkid, order_status } of statuses)
+        states.set(String(linkmasterunkid), order_status);
+    }
+    const rows = stays.map((stay) => ({
+      ...stay,
+      orders: cards.get(stay.linkmasterunkid) ?? [],
+      isDirty: states.get(stay.linkmasterunkid) === 'DIRTY',
+    }));
+    return { rows };
+  }
+}

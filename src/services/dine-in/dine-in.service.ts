@@ -1,0 +1,104 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { accepted, isUnanswered } from '../../core/api/refusal.ts';
+import { tunnel } from '../../core/api/request-body.ts';
+import { Common } from '../../core/common.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { isWaiting } from '../../core/database/local-orders.ts';
+import { dineInCards } from '../../core/database/order-rows.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import type { FloorTable } from '../../core/records/master-data.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { type Id, isOn, type Numeric } from '../../core/records/values.ts';
+import type { OrderHeader } from '../../order/engine/order-record.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { type TableOrderCard, type TableOrders, withOwnCards } from './table-orders.ts';
+
+export interface WaiterAssignmentRow {
+  waiterunkid: Id;
+  Waiter_Name: string;
+  /** How many tables are theirs. */
+  assigncnt: Numeric;
+  color?: string;
+}
+
+/** The outlet's tables: what runs on them, and whose they are. Shows nothing; a refusal is thrown. */
+@Injectable({ providedIn: 'root' })
+export class DineInService {
+  private readonly API = inject(ApiService);
+  private readonly storage = inject(StorageService);
+  private readonly databaseService = inject(DatabaseService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly common = new Common();
+
+  /** What a new order takes from its table. No guests, where the form is to insist on their number. */
+  headerFor({ tableunkid, table_name, capacity, waiterunkid }: FloorTable): Partial<OrderHeader> {
+    const settings = this.common.getOutletConfig('dinein');
+    const asksForPax = isOn(settings?.mandatorypaxwise) && !isOn(settings?.guestinfoonsettlement);
+    return {
+      tableunkid,
+      table_name,
+      pax: asksForPax ? 0 : Number(capacity) || 1,
+      waiterunkid: waiterunkid || (this.common.getUserSetting().waiterunkid ?? ''),
+    };
+  }
+
+  /** Of all floors and users. When the back office can't be reached the device answers; the web rejects. */
+  async getRunningOrders(): Promise<TableOrders> {
+    if (AppPlatform.isWeb) return this.ordersOfBackOffice();
+    if (!this.internetService.online) return this.ordersOfDevice();
+    try {
+      // The device first: an order that goes up during the request would be in neither list.
+      const waiting = await this.waitingCards();
+      return withOwnCards(await this.ordersOfBackOffice(), waiting);
+    } catch (error) {
+      if (!isUnanswered(error)) throw error;
+      return this.ordersOfDevice();
+    }
+  }
+
+  /** The empty waiter takes the tables' waiter off. */
+  async assignWaiter(tableIds: readonly Id[], waiterunkid: Id): Promise<true> {
+    const request = { tableunkid: tableIds.join(), waiterunkid };
+    accepted(await this.API.doPost(tunnel('frontservice/assignwaiter', request)));
+    const floors = (this.storage.read('APP_floor') ?? []).map((floor) => ({
+      ...floor,
+      tablelist: floor.tablelist.map((table) =>
+        tableIds.includes(table.tableunkid) ? { ...table, waiterunkid } : table,
+      ),
+    }));
+    this.storage.add('APP_floor', floors);
+    return true;
+  }
+
+  async getAssignedWaiterList(): Promise<WaiterAssignmentRow[]> {
+    const request = tunnel('frontservice/WaiterAssignmentList', { outletunkid: this.common.getOutletID() });
+    return accepted(await this.API.doPost<WaiterAssignmentRow[]>(request)).data;
+  }
+
+  private async ordersOfBackOffice(): Promise<TableOrders> {
+    const general = this.common.getOutletConfig('general');
+    const request = tunnel('frontservice/gettableguestlist', {
+      outletunkid: this.common.getOutletID(),
+      digits: this.common.getCurDigitsAfterDecimal(),
+      istranworkingdate: isOn(general?.activatedayclose) && isOn(general?.workingtrandate) ? 1 : 0,
+      current_user_list_only: false,
+      userunkid: this.common.getUserID(),
+    });
+    const reply = await this.internetService.whileReachable((signal) =>
+      this.API.doPost<TableOrders | null>(request, signal),
+    );
+    return accepted(reply, 'Success').data ?? {};
+  }
+
+  private async ordersOfDevice(): Promise<TableOrders> {
+    return withOwnCards({}, Object.values(await this.databaseService.getAllDineinOrders()).flat());
+  }
+
+  /** An order changed offline counts as the device has it, until it has gone up. */
+  private async waitingCards(): Promise<TableOrderCard[]> {
+    if (!(await this.databaseService.countWaitingOrders())) return [];
+    const waiting = (await this.databaseService.getAllOrders()).filter(isWaiting);
+    return Object.values(dineInCards(waiting, () => true)).flat();
+  }
+}

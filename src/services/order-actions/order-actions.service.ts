@@ -1,0 +1,118 @@
+import { inject, Injectable } from '@angular/core';
+import { later } from '../../core/later.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import type { Numeric } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { OrderPrinter, SettlementDialog } from '../../order/ports.ts';
+import type { OrderRef } from '../../order/roads/recall-road.ts';
+import type { SelectedOrder } from '../../order/roads/void.rules.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { PoleDisplayService } from '../peripherals/pole-display.service.ts';
+import { KotReprint } from './kot-reprint.ts';
+import { OrderLocks } from './order-locks.service.ts';
+import { type OwnedOrder, OwnerChange } from './owner-change.ts';
+
+/** An order as a list knows it. The right to recall it goes by `due`. */
+export type OrderKeys = OrderRef & { due?: Numeric };
+
+const NO_MENU =
+  'You have not configured menu or menu item for this outlet. Please check your configuration in the back office.';
+
+/**
+ * What every list does with a saved order. Each action shows its own loader, questions and failures;
+ * false or undefined means that nothing was done and that the user knows why.
+ */
+@Injectable({ providedIn: 'root' })
+export class OrderActions {
+  private readonly storage = inject(StorageService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly orderOp = inject(OrderService);
+  private readonly orderPrinter = inject(OrderPrinter);
+  private readonly printService = later(
+    async () => (await import('../../print/print.service.ts')).PrintService,
+  );
+  private readonly settlementDialog = inject(SettlementDialog);
+  private readonly poleDisplayService = inject(PoleDisplayService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly locks = inject(OrderLocks);
+  private readonly kotReprint = inject(KotReprint);
+  private readonly ownerChange = inject(OwnerChange);
+  private readonly failures = new Failures('ORDEROPERATION');
+
+  /** The order screen is of no use without a menu. */
+  checkMenu(): boolean {
+    return (
+      !!this.storage.read('isMenuActive') || this.failures.refusal(text('front_common.lbl_warning'), NO_MENU)
+    );
+  }
+
+  /** Whether the back office can be reached; if not, the user is told. */
+  checkOnline(): boolean {
+    return (
+      this.internetService.online ||
+      this.failures.refusal(text('front_common.lbl_nointernet'), text('front_common.lbl_needinternet'))
+    );
+  }
+
+  /** The order for the order screen, which takes the lock. With `toSettle` the right to settle decides. */
+  recall(keys: OrderKeys, { toSettle = false } = {}): Promise<OrderRecord | undefined> {
+    return this.failures.attempt(() =>
+      toSettle ? this.orderOp.initSettleOrder(keys) : this.orderOp.recallOrder(keys),
+    );
+  }
+
+  /** The order to print or to look at: the lock is checked, no right. */
+  read(keys: OrderKeys): Promise<OrderRecord | undefined> {
+    return this.failures.attempt(() => this.orderOp.getOrder(keys));
+  }
+
+  /** Settles over the list. True once the payments are saved; `printBySwitch` obeys print-on-settle too. */
+  async settle(keys: OrderKeys, { printBySwitch = false } = {}): Promise<boolean> {
+    const order = await this.recall(keys, { toSettle: true });
+    if (!order) return false;
+    const { foliounkid, guestunkid } = order.guestdata;
+    return this.locks.duringSettlement(order, async () => {
+      const result = await unlessDismissed(this.settlementDialog.open(order));
+      if (!(await unlessDismissed(this.orderOp.settleOrder(result, guestunkid)))) return false;
+      this.poleDisplayService.showThankYou();
+      if (printBySwitch && result?.action === 'CHANGE' && !result.settleOrderWithPrint) {
+        void this.orderOp
+          .getOrderUnConditionally({ foliounkid, guestunkid })
+          .then(([saved]) => this.orderPrinter.printingWrapper('settleOrder', saved))
+          .catch(this.failures.log);
+      }
+      return true;
+    });
+  }
+
+  /** The guest check while something is due, else the receipt. Waits for a manager's approval, not for paper. */
+  async print(keys: OrderKeys): Promise<boolean> {
+    const order = await this.read(keys);
+    if (order) await (await this.printService()).printingWrapper('printOrder', order);
+    return !!order;
+  }
+
+  /** Lets the user choose lines to print again; the held ones among them are fired and saved. */
+  async reprintKot(keys: OrderKeys): Promise<boolean> {
+    const order = await this.read(keys);
+    return !!order && this.kotReprint.reprint(order);
+  }
+
+  async voidOrders(
+    orders: SelectedOrder[],
+    { notice = 'Successfully voided the order(s)!' } = {},
+  ): Promise<boolean> {
+    if (!this.checkOnline() || !(await unlessDismissed(this.orderOp.initVoidOrder(orders)))) return false;
+    this.zqAlert.showNotification(notice);
+    return true;
+  }
+
+  async changeOwner(orders: readonly OwnedOrder[]): Promise<boolean> {
+    return this.checkOnline() && this.ownerChange.change(orders);
+  }
+}

@@ -1,0 +1,49 @@
+import { Common } from '../../core/common.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { claimTab, THIS_TAB } from './this-tab.ts';
+
+/** An open order that is new or changed. Its identity is `modified.guestdata.guestunkid`. */
+export interface UnsavedOrderEntry {
+  modified: OrderRecord;
+  /** As it was loaded or last saved. */
+  original: OrderRecord;
+  /** In the record store: company, outlet and user of the screen that had it open. */
+  owner?: string;
+  /** In the record store: the browser tab that has it open. */
+  tab?: string;
+}
+
+declare module '../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** The most recently left last; after them, a moment behind, the order on the screen once it has changed. */
+    unsavedDirtyOrders: UnsavedOrderEntry[];
+    /** Unsaved orders of another user, outlet or order type, which wait for a screen of theirs. */
+    setAsideOrders: UnsavedOrderEntry[];
+  }
+}
+
+const common = new Common();
+
+/** The `owner` of what is left unsaved now. */
+export const signedInOwner = (): string =>
+  [common.getCompanyunkid(), common.getOutletID(), common.getUserID()].join('/');
+
+/** Another tab has it open, as far as this one knows. */
+export const isInOtherTab = ({ tab }: UnsavedOrderEntry): boolean => !!tab && tab !== THIS_TAB;
+
+/** Before a page shows them: what a reload, a crash or a closed tab has left becomes this tab's. */
+export async function inheritUnsavedOrders(): Promise<void> {
+  void claimTab(THIS_TAB);
+  const stored = () => common.storage.read('unsavedDirtyOrders') ?? [];
+  for (const tab of new Set(stored().flatMap((entry) => (isInOtherTab(entry) && entry.tab) || []))) {
+    if (!(await claimTab(tab))) continue;
+    const entries = stored().map((entry) => (entry.tab === tab ? { ...entry, tab: THIS_TAB } : entry));
+    common.storage.add('unsavedDirtyOrders', entries);
+  }
+}
+
+/** Copies of what order screens have left unsaved, whoever's it is, without what other tabs have open. */
+export const storedUnsavedOrders = (): UnsavedOrderEntry[] => [
+  ...(common.storage.get('setAsideOrders') || []),
+  ...(common.storage.get('unsavedDirtyOrders') || []).filter((entry) => !isInOtherTab(entry)),
+];

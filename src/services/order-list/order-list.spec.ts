@@ -1,0 +1,49 @@
+import { TestBed } from '@angular/core/testing';
+import { OrderApiService } from '../../order/api/order-api.service.ts';
+import { PmsService } from '../../order/api/pms.service.ts';
+import { closeTill, refuseOnce, Till } from '../../testing/till.ts';
+import { OrderListService } from './order-list.service.ts';
+import type { OrderListFilter } from './order-list.types.ts';
+
+afterEach(closeTill);
+
+async function listed(change: Partial<OrderListFilter> = {}): Promise<string[]> {
+  const service = TestBed.inject(OrderListService);
+  const { list } = await service.getList({ ...service.runningFilter(), ...change });
+  return list.map((row) => row.order_timestamp);
+}
+
+it('lists an order as the device has it, offline and until it has gone up', async () => {
+  const till = await Till.open();
+  const order = await till.save(await till.take());
+  const key = order.guestdata.guestunkid;
+  till.setOnline(false);
+  await till.save(till.pay(order));
+
+  const settled = { order_status: 'settled', searchField: 'order_type' } as const;
+  expect(await listed({ ...settled, searchText: 'TAKEAW' })).toEqual([key]);
+  expect(await listed({ ...settled, searchText: 'dine' })).toEqual([]);
+  expect(await listed({ ...settled, date: '2020-01-01' })).toEqual([]);
+
+  till.setOnline(true);
+  expect(await listed()).not.toContain(key);
+  expect(await listed(settled)).toEqual([key]);
+});
+
+it('reads one order for one id, and the list for several', async () => {
+  await Till.open();
+  const { list } = await TestBed.inject(OrderListService).getRunningOrders('');
+  const [first, second] = list.map((row) => row.foliounkid);
+  const api = TestBed.inject(OrderApiService);
+  expect(await api.getOrderData(first)).toMatchObject({ guestdata: { foliounkid: first } });
+  expect(await api.getOrderData(`${first},${second}`)).toHaveLength(2);
+});
+
+it("finds a room among the hotel's, and takes a refused list for no answer", async () => {
+  await Till.open();
+  const pms = TestBed.inject(PmsService);
+  const { authcode = '' } = pms.getAuthCode(pms.getPostingMethods()[0]);
+  expect([await pms.getIndexForRoom(authcode, 102), await pms.getIndexForRoom(authcode, 9)]).toEqual([1, -1]);
+  await refuseOnce('pms:roomlist', 'Night audit is running.');
+  await expect(pms.getIndexForRoom(authcode, 102)).rejects.toThrow('Night audit is running.');
+});
