@@ -3,7 +3,8 @@ import { dateTimeText } from '../core/clock.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asList, asText } from '../core/values.ts';
 import { chargeOutsideRoom, chargeOwnRoom, voidCharge } from './room-charges.ts';
-import { hotelCharges, requestIdOf, stays, type HotelCharge } from './tables.ts';
+import { foliosOfSite, roomStatuses, setRoomStatus, staysOfHotel } from './rooms.ts';
+import { hotelCharges, requestIdOf, type HotelCharge } from './tables.ts';
 
 function add(kind: HotelCharge['kind'], amount: string, details: unknown): object {
   const charge = hotelCharges.add({
@@ -26,7 +27,10 @@ function voidOfKind(kind: HotelCharge['kind']) {
 }
 
 paths({
-  'pms:roomlist': { run: (call) => ({ data: stays.all({ authcode: call.text('authcode') }) }) },
+  'pms:roomlist': { run: (call) => ({ data: staysOfHotel(call.text('authcode')) }) },
+  '/pms_process': { open: true, bare: true, run: foliosOfSite },
+  'frontservice/loadRoomGuestStatus': { bare: true, run: roomStatuses },
+  'frontservice/updateRoomGuestStatus': { run: setRoomStatus },
   'pms:chargepost': { run: chargeOwnRoom },
 
   'posting:chargepost': { run: chargeOutsideRoom },

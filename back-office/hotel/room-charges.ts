@@ -50,7 +50,7 @@ function book(call: Call, order: OrderRecord, booking: Booking): HotelCharge {
     const same = earlier.amount === booking.amount && earlier.room === booking.room;
     return same ? earlier : refuse(`This order has already been posted to room ${earlier.room}.`);
   }
-  const { foliounkid, guestdata } = saveOrder(order, {
+  const { foliounkid, guestdata } = saveOrder(withFolioNoted(order), {
     userunkid: call.user.userunkid,
     outletunkid: call.login?.outlet,
     device: asText(call.body['appdeviceunkid']) || call.login?.id,
@@ -66,6 +66,16 @@ function book(call: Call, order: OrderRecord, booking: Booking): HotelCharge {
     copy,
     receiptno,
   });
+}
+
+/** A terminal writes room and master folio first, and reads back master folio, room and folio. */
+function withFolioNoted(order: OrderRecord): OrderRecord {
+  const paymentdata = order.paymentdata.map((payment) => {
+    if (payment.foliodetailunkid || !payment.paymenttype.endsWith('Posting')) return payment;
+    const [room, folio, ...rest] = payment.description.split('|');
+    return { ...payment, description: [folio, room, folio, ...rest].join('|') };
+  });
+  return { ...order, paymentdata };
 }
 
 /** A later void reads the charge's id from the first field of the order's room text. */

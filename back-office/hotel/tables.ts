@@ -3,7 +3,7 @@ import { table } from '../core/store.ts';
 /** A guest in a room, as the room list gives it. */
 export interface Stay {
   hcy_foliounkid: string;
-  /** Names the hotel. */
+  /** Names the hotel: its auth code, or the `site` among an outside system's parameters. */
   authcode: string;
   room: string;
   masterfolio: string;
@@ -18,6 +18,8 @@ export interface Stay {
   adult: string;
   child: string;
   remarks: string;
+  /** "DIRTY" while dishes wait to be fetched from the room. */
+  order_status?: string;
 }
 
 /** What a hotel system has booked. */

@@ -59,6 +59,9 @@ export interface SoldLine extends ProductFields, StoredPart, Voidable {
   modifiedbyuname: string;
   /** From the back office or the hotel category mapping. */
   SKU?: string;
+  description?: string;
+  /** The tax authority's code of the product. */
+  hsncode?: string;
   category_name?: string;
   cat_code?: string;
 }

@@ -37,7 +37,11 @@ export function indexToMergeInto(receiptType: Flag, lines: readonly OrderItemLin
   const tests = TO_MERGE[Number(receiptType)];
   if (!tests) return -1;
   return lines.findIndex(
-    (other) => isLive(other) && divisorOf(other) === divisorOf(line) && alike(other, line, tests),
+    (other) =>
+      isLive(other) &&
+      divisorOf(other) === divisorOf(line) &&
+      alike(other, line, tests) &&
+      sameModifiers(other.modifier.filter(isLive), line.modifier.filter(isLive)),
   );
 }
 

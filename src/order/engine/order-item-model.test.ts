@@ -177,6 +177,12 @@ describe('recalculation', () => {
     expect(line.modifier[0].totalmodprice).toBe(40);
   });
 
+  it("charges a modifier's tax again for this order's share of a split line", () => {
+    const [half] = item(100, 1, { modifier: [modifier(20, 1, ten)] }).modifier;
+    for (const exempt of [1, 0]) model.exemptItemTax('d1', exempt, half, true, 1, 2);
+    expect(half).toMatchObject({ totalmodprice: 22, tax: [{ taxTotal: '1.0000' }] });
+  });
+
   it('counts the live discounts that the base price does not hold', () => {
     const { discount } = give(item(100), promo(0), promo(1), promo(2), promo(0));
     [5, 3, 2, 4].forEach((amount, index) => (discount[index].discountamount = amount));
@@ -259,6 +265,15 @@ describe('matching', () => {
     expect(RECEIPT_TYPES.filter((type) => model.getIndexOfVoidItem(type, lines, dish()) === 1)).toEqual(
       belonging,
     );
+  });
+
+  it('merges into no line whose modifier was voided, but still finds a voided part by its modifiers', () => {
+    const [whole, without] = [x, { ...x, void: 1 as const }].map((modifier) => ({
+      ...dish(),
+      modifier: [modifier],
+    }));
+    expect(model.getIndexOfItem(2, [without, whole], whole)).toBe(1);
+    expect(model.getIndexOfVoidItem(2, [{ ...without, void: 1, addFlag: -1 }], whole)).toBe(0);
   });
 
   it('matches modifiers one to one, in any order', () => {

@@ -140,10 +140,11 @@ export class OrderItemModel {
     line: Line,
     isModifier = false,
     parentQuantity: Amount = 1,
+    parentDivisor: Amount = line.devideBy,
   ): void {
     const tax = line.tax.find((candidate) => sameId(candidate.taxgroupdetailunkid, taxGroupDetailId));
     if (tax) tax.isexempt = isOn(exempt) ? 1 : 0;
-    this.price(line, isModifier, parentQuantity, line.devideBy);
+    this.price(line, isModifier, parentQuantity, parentDivisor);
     this.updateItemFlag(line);
   }
 

@@ -66,6 +66,12 @@ export interface OrderRecord {
   menuitemstockisactive?: boolean | Flag;
   /** On the device only: changed since the back office last confirmed it. Set by the local database. */
   unsynced?: boolean;
+  /** On the device only: the `draft` that this copy was stored from. */
+  edition?: number;
+  /** In memory only: names the changes of one screen, from its first attempt to save them. */
+  draft?: number;
+  /** On the device only: the version that was sent last, until the back office's copy has been read. */
+  pushed?: { updated_at: string; accepted?: boolean; cutOff?: boolean };
   /** On the device only: saved offline with payments that the hotel system has yet to hear of. */
   hotelPending?: boolean;
   /** In memory only: a payment was voided, which the fiscal step must know. */
@@ -74,9 +80,8 @@ export interface OrderRecord {
   ispmsactive?: boolean;
   /** In memory only: the hotel account that was charged for the order. */
   account_code?: string;
-  /** In memory only: the items a contactless guest added, and the lines before them. */
+  /** In memory only: the items that a contactless guest added. */
   neworderdata?: OrderItemLine[];
-  oldorderdata?: OrderItemLine[];
 }
 
 /** An order with nothing on it. */
@@ -185,6 +190,8 @@ export interface OrderHeader {
   ordertypechanged?: Bit;
   room_details?: unknown;
   contactless?: ContactlessData;
+  /** The way of paying that a contactless guest chose. */
+  hcyPaymenttypeunkid?: string;
   /** Loyalty card. */
   plumo?: { updated: Flag; card_no: string };
   plumocardno?: string;
@@ -293,6 +300,14 @@ export interface TipLine extends StoredPart, Voidable {
   updated?: ChangeMarker;
 }
 
+export interface GatewayResponse {
+  cmnpgtransactionid?: string;
+  paymentgatewayname?: string;
+  message?: string;
+  /** The card processor's own id. */
+  pgtransactionid?: string;
+}
+
 export interface PaymentLine extends StoredPart, Voidable {
   /** In the base currency. */
   amount: number;
@@ -332,7 +347,15 @@ export interface PaymentLine extends StoredPart, Voidable {
   jsondata?: string | null;
   pgconfig?: unknown;
   /** The back office's record of the gateway's answer, on a card payment that a gateway took. */
-  pg_response?: { cmnpgtransactionid?: string } | string | null;
+  pg_response?: GatewayResponse | string | null;
+  response_datetime?: string;
+  /** On a voided gateway payment: the request with which the back office refunds it. */
+  pg_void?: object;
+  /** On a pending gateway payment; it comes back with the verdict. */
+  settleOrderWithPrint?: boolean;
+  /** Of the tender currency, added by the back office. */
+  sign?: string;
+  currencyname?: string;
   /** Card terminal data. */
   airpaypos?: unknown;
   cardprocessing?: Flag;

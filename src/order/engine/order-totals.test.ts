@@ -10,7 +10,7 @@ const rows = [chargeOf(5), chargeOf(11, { extrachargeunkid: '2', extrachargetype
   Object.freeze(row),
 );
 const master = testMaster(
-  { ten: [taxRate('1', 10)], eighteen: [taxRate('2', 18)] },
+  { ten: [taxRate('1', 10)], eighteen: [taxRate('2', 18)], quarter: [taxRate('3', 25)] },
   {
     extraCharge: (id) => rows.find((row) => row.extrachargeunkid === id),
     automaticCharges: (type) => (type === 'TAKEAWAY' ? '2,9,1' : undefined),
@@ -71,6 +71,15 @@ describe('calculateOrderAmount', () => {
     ['a tie in the currency', '', { orderdata: [item(1.005)] }, { finalTotal: 1.01 }],
     ['3 x 10 inclusive is not rounded up to 31', '+1', inclusive(10, 3, 'eighteen'), { finalTotal: 30 }],
     ['3 x 20 inclusive is not rounded down to 59', '-1', inclusive(20, 3, 'ten'), { finalTotal: 60 }],
+    ['nor 300 x 10 up to 3001', '+1', inclusive(10, 300, 'eighteen'), { finalTotal: 3000 }],
+    ['101 x 9.99 has no drift, and goes down', '-1', inclusive(9.99, 101, 'quarter'), { finalTotal: 1008 }],
+    ['99 x 9.99 has none, and goes up', '+1', inclusive(9.99, 99, 'quarter'), { finalTotal: 990 }],
+    [
+      'a drift upwards excuses nothing below a step',
+      '-1',
+      { orderdata: [...inclusive(10, 999, 'eighteen').orderdata, item(0.96)] },
+      { finalTotal: 9990 },
+    ],
     [
       'a charge sees the one before',
       '',

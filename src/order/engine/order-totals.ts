@@ -14,7 +14,7 @@ import {
   type PaymentLine,
   type RoundOffLine,
 } from './order-record.ts';
-import { roundByRule } from './round-off.ts';
+import { NO_DRIFT, roundByRule } from './round-off.ts';
 import { TaxCalculator } from './tax-calculator.ts';
 
 /** The payment that is being entered, as far as its surcharge goes. */
@@ -58,7 +58,10 @@ export class OrderTotalsCalculator {
 
     const gross = charged + surcharges + tips + (surcharge?.total ?? 0);
     const unrounded = round4(gross - discounts, Math.max(gross, base));
-    const roundoffTotal = num(this.applyRoundOff(order.roundoff, unrounded, lines.drift));
+    // A charge in percent takes its share of the drift.
+    const growth = lines.running.value > 0 ? charged / lines.running.value : 1;
+    const drift = { ...lines.drift, signed: lines.drift.signed * growth };
+    const roundoffTotal = num(this.applyRoundOff(order.roundoff, unrounded, drift));
     const rounded = round4(unrounded + roundoffTotal);
     const finalTotal = roundTo(rounded, this.master.digits);
     const hiddenRoundOff = round4(finalTotal - rounded);
@@ -165,7 +168,7 @@ export class OrderTotalsCalculator {
    * Creates or updates the round-off line and answers the difference. With `drift`, three inclusive items
    * at 10 that add up to 30.0001 are not rounded up to 31.
    */
-  applyRoundOff(roundoff: RoundOffLine[], total: Amount, drift = 0): string {
+  applyRoundOff(roundoff: RoundOffLine[], total: Amount, drift = NO_DRIFT): string {
     const line = roundoff.at(0);
     const rule = line ? line.description : this.master.roundOff;
     const amount = text4(roundByRule(num(total), rule, drift) - num(total), num(total));

@@ -1,12 +1,20 @@
 import { toUnits } from './amounts.ts';
 import type { Amount } from './order-record.ts';
 
+/** What roundings to 4 places have added to an inclusive total: `signed`, give or take `blur`. */
+export interface Drift {
+  signed: number;
+  blur: number;
+}
+
+export const NO_DRIFT: Drift = { signed: 0, blur: 0 };
+
 /**
  * Rounds by a rule: "+N" up, "-N" down, "N" to the nearest, each to steps of 1/N. Without a rule, or with
  * one that names no step, the value is only taken to 4 places.
- * A value within `slack` of a step is on that step, whichever way the rule rounds.
+ * A value that only `drift` has carried off a step is on that step, whichever way the rule rounds.
  */
-export function roundByRule(value: number, rule: Amount | null | undefined, slack = 0): number {
+export function roundByRule(value: number, rule: Amount | null | undefined, drift = NO_DRIFT): number {
   const units = toUnits(value);
   const text = String(rule ?? '').trim();
   const perWhole = Math.abs(Number(text));
@@ -14,7 +22,9 @@ export function roundByRule(value: number, rule: Amount | null | undefined, slac
 
   const steps = (units * perWhole) / 1e4;
   let count = Math.floor(steps + 0.5);
-  if (Math.abs(units * perWhole - count * 1e4) > toUnits(slack) * perWhole) {
+  const offset = units * perWhole - count * 1e4;
+  const reach = toUnits(drift.blur) + toUnits(Math.max(Math.sign(offset) * drift.signed, 0));
+  if (Math.abs(offset) > reach * perWhole) {
     if (text.startsWith('+')) count = Math.ceil(steps);
     if (text.startsWith('-')) count = Math.floor(steps);
   }

@@ -73,8 +73,10 @@ export function referenceRules<N extends Exact<N>>(n: (value: Amount) => N, mast
     let total = lowered.plus(tax.total).minus(ordinary);
     if (isModifier || discounts.length === 0) total = r4(total.times(divisor)).div(divisor);
     if (shownTotal.gt(zero)) total = base.plus(tax.total).minus(ordinary).minus(shownTotal);
-    const drift = inclusive ? n(taxes.length).minus(zero.minus(share).floor()) : zero;
-    return { base, tax, ordinary, promoted, total, drift };
+    let drift = lowered.minus(net);
+    if (discounts.length && net.gt(zero)) drift = drift.times(gross.minus(promoted)).div(net);
+    const blur = inclusive ? n(taxes.length + 1).div(n(10_000)) : zero;
+    return { base, tax, ordinary, promoted, total, drift, blur };
   }
 
   function charge(row: ChargeRate, bases: Record<Flag, N>): N {
@@ -86,13 +88,15 @@ export function referenceRules<N extends Exact<N>>(n: (value: Amount) => N, mast
     return rate.plus(taxOn(rate, rate, taxes, n(1)).total);
   }
 
-  function roundOff(total: N, drift: N): N {
+  function roundOff(total: N, drift: N, blur: N): N {
     const rule = master.roundOff;
     if (!rule) return total;
     const perWhole = n(rule.replace(/^[+-]/, ''));
     const steps = total.times(perWhole);
     const nearest = steps.plus(n(0.5)).floor().div(perWhole);
-    const beyondDrift = nearest.gt(total.plus(drift)) || total.gt(nearest.plus(drift));
+    const reach = (amount: N) => blur.plus(amount.gt(zero) ? r4(amount) : zero);
+    const beyondDrift =
+      nearest.gt(total.plus(reach(zero.minus(drift)))) || total.gt(nearest.plus(reach(drift)));
     if (beyondDrift && rule[0] === '+') return zero.minus(zero.minus(steps).floor()).div(perWhole);
     return beyondDrift && rule[0] === '-' ? steps.floor().div(perWhole) : nearest;
   }
@@ -119,7 +123,10 @@ export function referenceRules<N extends Exact<N>>(n: (value: Amount) => N, mast
     const discount = sum(plan.discounts.map(orderDiscount));
     const [tips, paid] = [sum(plan.tips.map(n)), sum(plan.payments.map(n))];
     const unrounded = r4(running.minus(discount).plus(tips));
-    const rounded = roundOff(unrounded, sum(lines.map((one) => one.drift)).div(n(10_000)));
+    const drift = sum(lines.map((one) => one.drift)).times(
+      itemTotal.gt(zero) ? running.div(itemTotal) : n(1),
+    );
+    const rounded = roundOff(unrounded, drift, sum(lines.map((one) => one.blur)));
     const final = rounded.toDecimalPlaces(master.digits);
     const out = (value: N) => r4(value).toNumber();
     return {

@@ -1,0 +1,468 @@
+import type { Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
+import { expect, test } from './fixtures.ts';
+import {
+  answer,
+  dialog,
+  dialogsClosed,
+  foliosWith,
+  line,
+  lines,
+  NO_HISTORY,
+  openOrderScreen,
+  pick,
+  press,
+  tapItem,
+} from './order-steps.ts';
+import { expectTickets } from './print-steps.ts';
+import {
+  addTip,
+  chooseCurrency,
+  chooseTender,
+  openGateway,
+  openSettlement,
+  payButton,
+  payByGateway,
+  payCash,
+  paymentsOf,
+  payOnAccount,
+  payToRoom,
+  postToRoom,
+  settlement,
+  tender,
+  tendered,
+  verdict,
+} from './settlement-steps.ts';
+import { button, dismissAlert } from './steps.ts';
+import { landOn, summary, summaryRows } from './summary-steps.ts';
+
+test.use({ officeOptions: NO_HISTORY });
+test.slow();
+
+const RIBS = 'Barbecue ribs';
+/** Of one portion to take away. */
+const TOTAL = 22.38;
+const ORDER_SUMMARY = '0';
+
+interface Listed {
+  foliounkid: string;
+  state: string;
+  guestdata: { display_order_no: string; FISCAL?: string };
+  orderdata: object[];
+  sums: { baldue: number };
+}
+
+async function settleRibs(page: Page): Promise<void> {
+  await tapItem(page, 'Mains', RIBS);
+  await openSettlement(page);
+}
+
+/** The one order of the story: its state, then each payment as method, amount and void kind. */
+async function ribsOrder(office: BackOffice): Promise<string[]> {
+  const folios = (await foliosWith(office, RIBS)).filter(
+    ({ guestdata }) => !guestdata.display_order_no.startsWith('BK-'),
+  );
+  const told = folios.map(async ({ state, foliounkid }) => {
+    const payments = await paymentsOf(office, foliounkid);
+    return [state, ...payments.map((line) => `${line.paymentmethod} ${line.amount} ${line.void}`)];
+  });
+  return (await Promise.all(told)).flat();
+}
+
+async function seeded(office: BackOffice, number: string): Promise<Listed> {
+  const folios = await office.demo<Listed[]>('table/folio');
+  return folios.find(({ guestdata }) => guestdata.display_order_no === number)!;
+}
+
+const rowOf = (page: Page, number: string) => summaryRows(page).filter({ hasText: number });
+
+async function settleRow(page: Page, number: string): Promise<void> {
+  await rowOf(page, number).getByRole('button', { name: /^Pay/ }).click();
+  await expect(settlement(page)).toBeVisible();
+}
+
+const refusal = (path: string, reply: object) => ({
+  path,
+  kind: 'reply',
+  reply: { status: 'error', ...reply },
+});
+
+test('a bill is paid in parts, the last of them offline, and goes up once @phone', async ({
+  page,
+  context,
+  office,
+}) => {
+  await openOrderScreen(page);
+  await settleRibs(page);
+  await addTip(page, '2');
+  await expect.poll(() => tendered(page)).toBe(TOTAL + 2);
+
+  await chooseTender(page, 'Bank', 'Premium card');
+  await tender(page, '100');
+  await payButton(page).tap();
+  await dismissAlert(page, 'Only cash can be more');
+  await tender(page, '10');
+  await payButton(page).tap();
+  await expect(dialog(page)).toContainText(/Surcharge:\(2.000%\) :\s*0.20\s*Final Amount:\s*10.20/);
+  await answer(page, 'Apply');
+
+  // The second tap finds the rest tendered in cash.
+  await tender(page, '1');
+  await payButton(page).dblclick({ delay: 60 });
+  await tender(page, '3');
+  await payButton(page).tap();
+  await settlement(page)
+    .getByRole('button', { name: /^Payment summary 3/ })
+    .tap();
+  await button(settlement(page), 'Void payment').nth(1).dblclick({ delay: 60 });
+  await expect(settlement(page).getByRole('listitem')).toHaveText([/Premium card\s*10.20/, /Cash\s*3.00/]);
+  await button(settlement(page), 'Payment').tap();
+
+  // In place of the cache worker, which the stories run without.
+  await context.route(/\.js$/, async (route) => route.fulfill({ response: await route.fetch() }));
+  await context.setOffline(true);
+  await chooseCurrency(page, '₹');
+  await tender(page, '1000');
+  await payButton(page).tap();
+  await expect(page.getByRole('alertdialog')).toContainText(/Change due\s*₹ 89.60\s*\$ 1.12/);
+  await dismissAlert(page, 'Change due');
+  await expect(lines(page)).toHaveCount(0);
+  expect(await ribsOrder(office)).toEqual([]);
+
+  await context.setOffline(false);
+  const paid = ['settled', 'Premium card 10.2 0', 'Cash 3 0', 'Cash 11.38 0'];
+  await expect.poll(() => ribsOrder(office), { timeout: 40_000 }).toEqual(paid);
+});
+
+test('a payment whose save was refused is not booked on an order that has shrunk since', async ({
+  page,
+  office,
+}) => {
+  await openOrderScreen(page);
+  await tapItem(page, 'Salads', 'Greek salad');
+  await settleRibs(page);
+  await office.demo('faults', refusal('order/save', { message: 'Not now' }));
+  await payButton(page).click();
+  await dismissAlert(page, 'Not now');
+  await dismissAlert(page, 'Change due');
+  await button(line(page, 'Greek salad'), 'Remove').click();
+  await press(page, 'Save');
+  await dismissAlert(page, 'more than the total');
+
+  await openSettlement(page);
+  await settlement(page)
+    .getByRole('button', { name: /^Payment summary/ })
+    .click();
+  await button(settlement(page), 'Void payment').click();
+  await button(settlement(page), 'Payment').click();
+  await payCash(page);
+  await expect.poll(() => ribsOrder(office)).toEqual(['settled', `Cash ${TOTAL} 0`]);
+});
+
+test('a cancelled guest form leaves no surcharge behind, and closing asks before it drops a tip', async ({
+  page,
+  office,
+}) => {
+  const takeaway = { guestinfoonsettlement: '1', guestname: '1' };
+  await office.demo('table/outlet', { set: { outletconfiglist: { takeaway } } });
+  await landOn(page, office, ORDER_SUMMARY);
+  const { foliounkid, sums } = await seeded(office, 'BK-6');
+  await settleRow(page, 'BK-6');
+  await chooseTender(page, 'Bank', 'Premium card');
+  await payButton(page).click();
+  await answer(page, 'Apply');
+  await button(page.locator('order-information'), 'Close').click();
+  await expect.poll(() => tendered(page)).toBe(sums.baldue);
+  await expect(button(settlement(page), 'Save')).toHaveCount(0);
+
+  await addTip(page, '1');
+  await button(settlement(page), 'Close').click();
+  await answer(page, 'Yes');
+  await dialogsClosed(page);
+  expect([(await seeded(office, 'BK-6')).sums, await paymentsOf(office, foliounkid)]).toEqual([sums, []]);
+});
+
+test('an order that costs nothing is closed by its receipt number', async ({ page, office }) => {
+  const { foliounkid, orderdata } = await seeded(office, 'BK-1');
+  const free = orderdata.map((line) => ({ ...line, baseprice: 0, totalprice: 0, tax: [] }));
+  await office.demo('table/folio', { where: { foliounkid }, set: { orderdata: free } });
+  await landOn(page, office, ORDER_SUMMARY);
+  await settleRow(page, 'BK-1');
+  await tender(page, '1');
+  await payButton(page).click();
+  await answer(page, 'Yes');
+  await expect(rowOf(page, 'BK-1')).toHaveCount(0);
+  expect(await seeded(office, 'BK-1')).toMatchObject({ state: 'settled', paymentdata: [] });
+});
+
+test('a new order outlasts what can go wrong with a card, and is paid once', async ({ page, office }) => {
+  await page.clock.install();
+  await openOrderScreen(page);
+  await settleRibs(page);
+  const payOnline = async () => {
+    await chooseTender(page, 'Bank', 'Pay online');
+    await payButton(page).dblclick({ delay: 60 });
+  };
+
+  await office.demo('faults', refusal('order/save', { message: 'Not now' }));
+  await payOnline();
+  await dismissAlert(page, 'Not now');
+  await expect(button(settlement(page), 'Payment summary')).toBeVisible();
+
+  await office.demo('faults', refusal('contactless/getpgTranid', { data: 'Gateway closed' }));
+  await payOnline();
+  await expect(page.getByText('Gateway closed')).toBeVisible();
+  const pending = `Pay online ${TOTAL} 6`;
+  expect(await ribsOrder(office)).toEqual(['running', pending]);
+
+  // Silence, and then the verdict on another order.
+  await openGateway(page);
+  const [sale] = await office.demo<{ id: string; foliounkid: string }[]>('table/card_sale');
+  const other = { ...sale, id: 'other', foliounkid: (await seeded(office, 'BK-1')).foliounkid };
+  await office.demo('table/card_sale', { add: other });
+  await office.demo('gateway', { do: 'fail' });
+  await expect(verdict(page)).toContainText('Payment failed');
+  await answer(page, 'OK');
+  const waiting = page.locator('onlinepayment:has(iframe)');
+  await expect(waiting).toBeVisible();
+  await expect(button(waiting, 'Close')).toHaveCount(0);
+  await page.clock.fastForward(60_000);
+  await button(waiting, 'Close').click();
+  await dismissAlert(page, 'still due');
+  expect(await tendered(page)).toBe(TOTAL);
+
+  // The guest pays, and the notice is lost.
+  await openGateway(page);
+  await office.demo('gateway', { do: 'pay-silently' });
+  await page.clock.fastForward(60_000);
+  await button(waiting, 'Close').click();
+  await expect(verdict(page)).toContainText('Payment successful');
+  await answer(page, 'OK');
+  await expect(lines(page)).toHaveCount(0);
+  expect(await ribsOrder(office)).toEqual(['settled', pending, pending, `Pay online ${TOTAL} 0`]);
+  await expectTickets(office, 'Kitchen', RIBS);
+  await expectTickets(office, 'Receipt', 'Pay online');
+});
+
+test.describe('in a browser', () => {
+  test.use({ platform: 'web' });
+
+  test('a card fails, is paid over a reload, and is refunded by its void @phone', async ({
+    page,
+    office,
+  }) => {
+    await landOn(page, office, ORDER_SUMMARY);
+    const { foliounkid, sums } = await seeded(office, 'BK-1');
+    await settleRow(page, 'BK-1');
+    await (await openGateway(page, 'Fail')).click();
+    await expect(verdict(page)).toContainText('The card was declined.');
+    await answer(page, 'OK');
+
+    await settleRow(page, 'BK-1');
+    await tender(page, '5');
+    await payButton(page).click();
+    await expect(button(settlement(page), 'Save')).toBeVisible();
+    await page.reload();
+    await dismissAlert(page, 'Cash 5.00: This payment was not recorded');
+
+    await settleRow(page, 'BK-1');
+    await tender(page, '20');
+    await openGateway(page);
+    await office.demo('gateway', { do: 'pay-silently' });
+    await page.reload();
+    await dismissAlert(page, 'Pay online 20.00: This payment is recorded');
+
+    await settleRow(page, 'BK-1');
+    await settlement(page)
+      .getByRole('button', { name: /^Payment summary/ })
+      .click();
+    await button(settlement(page), 'Details').nth(1).click();
+    await expect(settlement(page).locator('dl')).toContainText(/Demo card gateway.*Approved/);
+    await button(settlement(page), 'Void payment').click();
+    await pick(page, 'Wrong amount');
+    await button(settlement(page), 'Save').click();
+    await expect
+      .poll(() => office.demo('table/card_sale'))
+      .toMatchObject([{ state: 'failed' }, { state: 'refunded' }]);
+
+    await settleRow(page, 'BK-1');
+    await addTip(page, '3');
+    await payByGateway(page);
+    await expect(rowOf(page, 'BK-1')).toHaveCount(0);
+    const payments = await paymentsOf(office, foliounkid);
+    expect(payments.filter((line) => !line.void)).toMatchObject([
+      { amount: expect.closeTo(sums.baldue + 3) },
+    ]);
+  });
+});
+
+test('accounts keep to their PIN and limit; a room is charged once', async ({ page, office }) => {
+  await office.demo('table/account', {
+    where: { business_name: 'North Pier Tours' },
+    set: { business_name: 'North <b>Pier' },
+  });
+  await landOn(page, office, ORDER_SUMMARY, 'cashier');
+  await settleRow(page, 'BK-6');
+  await chooseTender(page, 'Credit', 'Rowing Club');
+  await page.locator('keypad').waitFor();
+  await button(page.locator('keypad'), '1').click();
+  await button(page.locator('keypad'), 'Enter').click();
+  await expect(page.getByText('Please Enter valid Pin')).toBeVisible();
+  await expect(settlement(page).locator('.trail')).toHaveText(/Cash\s*Cash/);
+  await chooseTender(page, 'Credit', 'North <b>Pier');
+  await payButton(page).click();
+  await dismissAlert(page, 'North <b>Pier');
+  await payOnAccount(page);
+  await expect(rowOf(page, 'BK-6')).toHaveCount(0);
+
+  const { foliounkid, sums } = await seeded(office, 'BK-2');
+  const charges = () => office.demo(`table/hotel_charge?foliounkid=${foliounkid}`);
+  await settleRow(page, 'BK-2');
+  await office.demo('faults', refusal('pms:chargepost', { statusCode: 400, message: 'No credit on 101' }));
+  await postToRoom(page);
+  await dismissAlert(page, 'No credit on 101');
+  await office.demo('faults', { path: 'pms:chargepost', kind: 'lose-request' });
+  await postToRoom(page);
+  await dismissAlert(page, "Check the guest's bill");
+  expect(await charges()).toEqual([]);
+  await office.demo('faults', { path: 'pms:chargepost', kind: 'lose-reply' });
+  await payToRoom(page);
+  await expect(rowOf(page, 'BK-2')).toHaveCount(0);
+  expect(await charges()).toMatchObject([{ room: '101', amount: sums.baldue }]);
+  const description =
+    /^F-7101\|101\|F-7101\|Double\|With breakfast\|R-3301\|Nora Whitlock\|Brindlecove Hotel/;
+  expect(await paymentsOf(office, foliounkid)).toMatchObject([
+    { description: expect.stringMatching(description) },
+  ]);
+});
+
+test('a new order whose posting got no answer is the same order after a reload', async ({ page, office }) => {
+  await openOrderScreen(page);
+  await settleRibs(page);
+  const charges = () => office.demo('table/hotel_charge?room=101');
+  // The charge arrives, and its answer is held back.
+  await page.route(/pms_request/, (route) =>
+    route.request().postData()?.includes('chargepost') ? route.fetch() : route.continue(),
+  );
+  await postToRoom(page);
+  await expect.poll(charges).toHaveLength(1);
+  await page.reload();
+  await page.unrouteAll();
+  await dismissAlert(page, 'not known whether');
+  await openSettlement(page);
+  await payToRoom(page);
+  expect(await ribsOrder(office)).toEqual(['settled', `Brindlecove Hotel ${TOTAL} 0`]);
+  expect(await charges()).toHaveLength(1);
+});
+
+test('each payment is charged to the hotel with its share, and the fiscal printer gets the sale', async ({
+  page,
+  office,
+}) => {
+  const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { OutsideGuestCode: 'WALK-IN' } });
+  await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
+  await office.demo('table/company', { set: { FiscalQREnabled: '1' } });
+  await office.demo('fiscal', {});
+  await openOrderScreen(page);
+  await settleRibs(page);
+  await tender(page, '10');
+  await payButton(page).click();
+  await payCash(page, { amount: '20' });
+
+  await expect
+    .poll(() => office.demo('table/fiscal_journal'))
+    .toMatchObject([
+      {
+        command: { CommandId: 14, TotalAmount: TOTAL, PayRows: { Row: [{ Amount: 10 }, { Amount: 12.38 }] } },
+      },
+    ]);
+  expect(await office.demo('table/hotel_charge?kind=accountcharge')).toMatchObject([
+    { amount: 10 },
+    { amount: 12.38 },
+  ]);
+  expect(await office.demo('table/hotel_charge?kind=accountpayment')).toMatchObject([
+    { amount: 10 },
+    { amount: 12.38 },
+  ]);
+  await expect.poll(async () => JSON.stringify(await foliosWith(office, RIBS))).toContain('ControlCode');
+
+  await office.demo('fiscal', undefined, 'DELETE');
+  await dialogsClosed(page);
+  await settleRibs(page);
+  await payButton(page).click();
+  await expect(page.getByText('Fiscal receipt could not be printed.')).toBeVisible();
+});
+
+test('several orders are paid at once, and none twice when the answers are lost @phone', async ({
+  page,
+  office,
+}) => {
+  const numbers = ['BK-1', 'BK-2', 'BK-3'];
+  const before = await Promise.all(numbers.map((number) => seeded(office, number)));
+  await landOn(page, office, ORDER_SUMMARY);
+  for (const number of numbers) await rowOf(page, number).getByRole('checkbox').click();
+  await button(summary(page), 'Settle').click();
+  const bulk = page.locator('bulk-settlement');
+  const pay = bulk.locator('ion-button.pay');
+  await expect(pay).toContainText(before.reduce((sum, { sums }) => sum + sums.baldue, 0).toFixed(2));
+  await button(bulk, 'Credit').click();
+  await pick(page, 'North Pier Tours');
+  await pay.click();
+  await answer(page, 'No');
+  await button(bulk, 'Cash').click();
+  await pick(page, 'Cash');
+
+  await office.demo('faults', refusal('order/saveall', { message: 'Not now' }));
+  await pay.click();
+  await expect(page.getByText('Something went wrong. Not now')).toBeVisible();
+  await office.demo('faults', { path: 'order/saveall', kind: 'lose-reply', times: 3 });
+  await pay.dblclick({ delay: 60 });
+  await expect(page.getByText('The orders are settled.')).toBeVisible({ timeout: 30_000 });
+  await expect(rowOf(page, 'BK-1')).toHaveCount(0);
+  for (const { foliounkid, sums } of before) {
+    const payments = await paymentsOf(office, foliounkid);
+    expect(payments).toMatchObject([{ paymentmethod: 'Cash', amount: sums.baldue }]);
+  }
+});
+
+test("the gateway's host page reports its own frame to the relay, and nobody else", async ({ page }) => {
+  const id = '7&"><b>';
+  const told: unknown[] = [];
+  await page.addInitScript(() => {
+    const paymentPageAddresses = {
+      secondLiveGateway: '/second',
+      stagingRelay: 'ws://localhost/staging',
+      deepLink: '#back',
+    };
+    Object.assign(globalThis, { paymentPageAddresses, close: () => undefined });
+  });
+  await page.routeWebSocket(/staging$/, (relay) =>
+    relay.onMessage((text) => told.push(JSON.parse(String(text)))),
+  );
+  const body = `<button onclick="parent.postMessage({ status: 'SUCCESS' }, '*')">Pay</button>`;
+  await page.route(/\/second\?/, (route) => route.fulfill({ contentType: 'text/html', body }));
+  const query = {
+    cmnpgtransactionid: id,
+    mode: btoa('Staging'),
+    pg_name: btoa('Razorpay'),
+    pltfm: btoa('ios'),
+  };
+  await page.goto(`/pgservice.html?${new URLSearchParams(query)}`);
+
+  const frame = page.locator('iframe');
+  await expect(frame).toHaveAttribute(
+    'src',
+    '/second?cmnpgtransactionid=7%26%22%3E%3Cb%3E&product=zQ&operation_type=sale',
+  );
+  await page.evaluate(() => postMessage('forged', '*'));
+  await frame.contentFrame().getByText('Pay').click();
+  await expect(page).toHaveURL(/#back$/);
+  await expect(page.getByRole('button', { name: /redirect to the app/ })).toBeVisible();
+  const data = { cmnpgtransactionid: id, app: 'cmnpg' };
+  await expect
+    .poll(() => told)
+    .toEqual([
+      { event: 'cmnpg_reg', data },
+      { event: 'cmnpg_res', data: { ...data, pgdata: '{"status":"SUCCESS"}' } },
+    ]);
+});

@@ -1,0 +1,26 @@
+import type { Currency } from '../../../core/records/master-data.ts';
+import { num, tidy, toDecimals } from '../amounts.ts';
+import type { Amount } from '../order-record.ts';
+
+/** `exchangerate1` units of a currency are worth `exchangerate2` units of the base currency. */
+type Rates = Pick<Currency, 'exchangerate1' | 'exchangerate2'>;
+
+const SIGN_AFTER_AMOUNT = 2;
+
+export function toBaseCurrency(amount: Amount, { exchangerate1, exchangerate2 }: Rates): number {
+  return tidy((num(exchangerate2) * num(amount)) / num(exchangerate1));
+}
+
+export function toOtherCurrency(amount: Amount, { exchangerate1, exchangerate2 }: Rates): number {
+  return tidy((num(exchangerate1) * num(amount)) / num(exchangerate2));
+}
+
+/** Nothing can be paid in a currency whose rate was never entered. */
+export const hasRates = (currency: Rates): boolean =>
+  num(currency.exchangerate1) > 0 && num(currency.exchangerate2) > 0;
+
+/** "$ 12.50" or "5.000 BD". */
+export function withSign(amount: Amount, { sign, signplacement, digitsafterdecimal }: Currency): string {
+  const digits = toDecimals(num(amount), num(digitsafterdecimal));
+  return num(signplacement) === SIGN_AFTER_AMOUNT ? `${digits} ${sign}` : `${sign} ${digits}`;
+}

@@ -1,0 +1,268 @@
+import { deepStrictEqual, ok } from 'node:assert';
+import type { Currency, PaymentTypeRecord } from '../../../core/records/master-data.ts';
+import { findOrderTotal } from '../find-order-total.ts';
+import { isSettled } from '../is-settled.ts';
+import { isLive } from '../line-facts.ts';
+import { OrderItemModel } from '../order-item-model.ts';
+import type { OrderMaster } from '../order-master.ts';
+import { Fraction } from '../testing/fraction.fixture.ts';
+import { chargeOf, orderOf, testMaster } from '../testing/master.fixture.ts';
+import {
+  buildOrder,
+  Random,
+  randomPlan,
+  randomShop,
+  seedOf,
+  UNTIMED,
+} from '../testing/random-order.fixture.ts';
+import { type BulkOrder, bulkRequest, nextBatch } from './bulk-payment.ts';
+import { Settlement } from './settlement.ts';
+import { denominationsOf } from './tender-entry.ts';
+import { type Tender, type TenderKind, TenderOffer } from './tenders.ts';
+
+const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 5000);
+const SHOWN = { displaydate: '05/03/2024', displaytime: '15:00' };
+
+function currency(sign: string, exchangerate1: number, exchangerate2: number, digits = 2): Currency {
+  const isbasecurrency = sign === 'Rs' ? '1' : '0';
+  const rates = { exchangerate1, exchangerate2, isbasecurrency };
+  return { currencyunkid: sign, sign, signplacement: 1, digitsafterdecimal: digits, ...rates };
+}
+
+const BASE = currency('Rs', 1, 1);
+const DOLLAR = currency('$', 1, 80);
+const CASH: Tender = { paymentmethod: 'Cash', paymenttype: 'Cash' };
+const CARD: Tender = { paymentmethod: 'Card', paymenttype: 'Bank' };
+const ROOM: Tender = { paymentmethod: 'Hotel', paymenttype: 'Posting' };
+const PREMIUM: Tender = { ...CARD, extrachargeunkid: 'fee', extrachargetype: '0', extrachargepercent: '2.5' };
+const withFee = (master: OrderMaster) => ({
+  ...master,
+  extraCharge: () => chargeOf(0, { extrachargeunkid: 'fee' }),
+});
+
+function billOf(price: number): Settlement {
+  const master = withFee(testMaster());
+  const line = new OrderItemModel(master).prepareItem({
+    productunkid: '1',
+    product_name: 'Menu',
+    price,
+    quantity: 1,
+  });
+  return new Settlement(orderOf({ orderdata: [line] }), master, BASE);
+}
+
+function pay(bill: Settlement, tender: Tender, amount?: string, money = BASE) {
+  bill.entry.currencyChange(money);
+  if (amount) bill.entry.moneytender = amount;
+  const fault = bill.faultOf(tender);
+  if (fault) return fault;
+  const payment = bill.paymentOf(tender, SHOWN, bill.surchargeOf(tender));
+  bill.take(payment);
+  return { ...payment.line, change: payment.changedue.amount, left: bill.totals.baldue };
+}
+
+describe('a payment', () => {
+  const cleared = { baldue: '0.0000', left: 0 };
+  // prettier-ignore
+  it.each<[string, number, Tender, string | undefined, Currency, object | string]>([
+    ['cash with change', 87.5, CASH, '100', BASE, { ...cleared, amount: 87.5, exchangeamount: '87.5000', change: 'Rs 12.50', description: 'Cash|||Rs 100.00|Rs 12.50', paymentremarks: '0|Rs 100.00|Rs 12.50' }],
+    ['a part by card', 87.5, CARD, '50', BASE, { amount: 50, exchangeamount: '0.0000', baldue: -37.5, left: 37.5, description: 'Card||', paymentremarks: '', change: '' }],
+    ['a card above the due', 87.5, CARD, '100', BASE, 'aboveDue'],
+    ['nothing', 87.5, CASH, '0.', BASE, 'noAmount'],
+    ['a part to a room', 87.5, ROOM, '50', BASE, 'partialPosting'],
+    ['foreign cash with change', 160, CASH, '3', DOLLAR, { ...cleared, amount: 160, exchangeamount: '2.0000', change: '$ 1.00' }],
+    ['a part in foreign cash', 160, CASH, '0.5', DOLLAR, { amount: 40, exchangeamount: '0.5000', left: 120 }],
+    ['the foreign amount as shown, rounded down', 160.3, CASH, '2.00', DOLLAR, { ...cleared, amount: 160.3, change: '$ 0.00' }],
+    ['the foreign amount as shown, rounded up', 160.5, CARD, '2.01', DOLLAR, { ...cleared, amount: 160.5 }],
+    ['a surcharge', 100, PREMIUM, undefined, BASE, { ...cleared, amount: 102.5, extracharge: [{ total: 2.5 }] }],
+    ['a surcharge between two cents', 87.5349, PREMIUM, undefined, BASE, { ...cleared, amount: 89.72 }],
+    ['a surcharge on a part', 100, PREMIUM, '33.33', BASE, { amount: 34.16, left: 66.67 }],
+    ['a fixed surcharge, in foreign money', 160, { ...PREMIUM, extrachargetype: '1', extrachargepercent: 8 }, undefined, DOLLAR, { ...cleared, amount: 168, exchangeamount: '2.1000' }],
+  ])('%s', (_, due, tender, amount, money, expected) => {
+    expect({ paid: pay(billOf(due), tender, amount, money) }).toMatchObject({ paid: expected });
+  });
+
+  it('that is not taken leaves no surcharge behind', () => {
+    const bill = billOf(100);
+    bill.paymentOf(PREMIUM, SHOWN, bill.surchargeOf(PREMIUM));
+    bill.reset();
+    expect([bill.totals.baldue, bill.entry.tendered]).toEqual([100, 100]);
+  });
+
+  it('that is voided takes its surcharge along, and only one that clears asks for a receipt', () => {
+    const bill = billOf(100);
+    pay(bill, PREMIUM, '40');
+    expect(bill.order.guestdata.generateReceiptNo).toBe(0);
+    pay(bill, CASH);
+    expect(bill.order.guestdata.generateReceiptNo).toBe(1);
+    bill.voidPayment(bill.order.paymentdata[0], '9', SHOWN);
+    expect(bill.totals).toMatchObject({ finalTotal: 100, totalPaid: 60, baldue: 40 });
+    expect(bill.order.paymentdata[0]).toMatchObject({ void: 1, updated: -1, extracharge: [{ void: 1 }] });
+  });
+});
+
+describe('the tendered amount', () => {
+  it.each([
+    [25, '0 . 0 5', '0.05'],
+    [25, '. 5 .', '0.5'],
+    [25, '00 7', '7'],
+    [25, '1 . 2 3 4 5 6', '1.2345'],
+    [25, '+10 +10', '45'],
+    [25, '1 2 < < 4', '4'],
+    [25, '1 00 00 00 00 00 00 00 0 9', '1000000000000000'],
+    [25.5, 'near', '26.00'],
+  ])('on %d, %s gives %s', (due, keys, expected) => {
+    const { entry } = billOf(due);
+    for (const key of keys.split(' ')) {
+      if (key === '<') entry.backspace();
+      else if (key === 'near') entry.addNearValue();
+      else if (key.startsWith('+')) entry.addSpecialDigit(key.slice(1));
+      else entry.addDigit(key);
+    }
+    expect(entry.moneytender).toBe(expected);
+  });
+
+  it('goes along into another currency and back, and its change becomes a tip in the base currency', () => {
+    const bill = billOf(160);
+    const { entry } = bill;
+    entry.currencyChange(DOLLAR);
+    expect([entry.baldue, entry.tendered]).toEqual([2, 2]);
+    entry.addSpecialDigit('0.5');
+    bill.tipTheChange();
+    expect([bill.totals.totalTip, entry.tendered, entry.change, entry.isInBase]).toEqual([40, 200, 0, true]);
+  });
+
+  it('has five slots for notes, however many the currency has', () => {
+    const denominations = JSON.stringify([
+      { Note: 5, isActive: true },
+      { Note: '10', isActive: '0' },
+    ]);
+    const slots = denominationsOf({ ...BASE, denominations }).map(
+      ({ value, active }) => `${value}${active ? '!' : ''}`,
+    );
+    expect(slots).toEqual(['5!', '10', '', '', '']);
+  });
+});
+
+describe('what is offered', () => {
+  const type = (id: string, paymenttype: string, more = {}): PaymentTypeRecord => {
+    return { paymenttypeunkid: id, linkmasterunkid: `m${id}`, paymentmethod: id, paymenttype, ...more };
+  };
+  const types = [
+    type('1', 'cash'),
+    type('3', 'Bank'),
+    type('5', 'Bank', { remark: '1' }),
+    type('15', 'ExternalPosting'),
+  ];
+  const KINDS: TenderKind[] = ['CASH', 'BANK', 'CITYLEDGER', 'POSTING'];
+
+  it.each([
+    [{}, 'CASH BANK CITYLEDGER POSTING', '1 3 5 15'],
+    [{ credit: '1' }, 'CITYLEDGER', '1 3 5 15'],
+    [{ credit: '0', paymenttypeunkid: '{"Bank":"3,15","Posting":"1"}' }, 'BANK', '3'],
+    [{ paymenttypeunkid: '{"ExternalPosting":"15"}' }, 'CITYLEDGER POSTING', '15'],
+  ])('by %o', (settings, kinds, ids) => {
+    const offer = new TenderOffer(types, settings);
+    expect(KINDS.filter((kind) => offer.offers(kind)).join(' ')).toBe(kinds);
+    expect(types.flatMap((one) => (offer.allows(one) ? one.paymenttypeunkid : [])).join(' ')).toBe(ids);
+  });
+
+  it.each([
+    ['DINEIN', '4', 'm1', '1'],
+    ['DELIVERY', '5', 'm3', '3'],
+    ['DINEIN', '4', 'm3', undefined],
+    ['DINEIN', '5', 'm5', undefined],
+    ['ROOMSERVICE', '4', 'm1', undefined],
+  ] as const)('%s with kind %s and method %s starts with %s', (orderType, paymenttype, paymentmethod, id) => {
+    expect(
+      new TenderOffer(types, { paymenttype, paymentmethod }).defaultMethod(orderType)?.paymenttypeunkid,
+    ).toBe(id);
+  });
+});
+
+it('a bulk request has one order for each key, with its own due and without the PIN', () => {
+  const order = (foliounkid: string, guestunkid: string, due: string): BulkOrder => {
+    return { foliounkid, guestunkid, due, outletunkid: '2', ordertype: 'DINEIN' };
+  };
+  const batch = nextBatch([order('1', 'a', '10.5'), order('2', 'b', '4'), order('3', 'a', '7')]);
+  const account = { cfaccountunkid: '8', business_name: 'Club', name: 'Ben', userpin: '2468' };
+  const line = { paymenttype: 'CITYLEDGER', type: 'cityledger', description: 'Club', userpin: '', baldue: 0 };
+  expect(bulkRequest(batch, account, currency('€', 2, 1), SHOWN, testMaster())).toMatchObject({
+    a: {
+      guestdata: { foliounkid: '1', generateReceiptNo: 1 },
+      paymentdata: [{ ...line, amount: '10.5', exchangeamount: 21 }],
+    },
+    b: {
+      guestdata: { foliounkid: '2' },
+      orderdata: [],
+      paymentdata: [{ ...line, amount: '4', exchangeamount: 8 }],
+    },
+  });
+});
+
+/** Tips, parts, currencies, surcharges and voids at random, and then the rest with the key for the exact amount. */
+function settleAtRandom(bill: Settlement, random: Random): void {
+  const { entry } = bill;
+  const monies = [
+    entry.baseCurrency,
+    entry.baseCurrency,
+    DOLLAR,
+    currency('BD', 2, 5, 3),
+    currency('¥', 157.31, 1, 0),
+  ];
+  const tenders = [
+    CASH,
+    CASH,
+    CARD,
+    PREMIUM,
+    { ...PREMIUM, extrachargetype: '1', extrachargepercent: '0.35' },
+  ];
+  for (let step = 0; bill.totals.baldue > 0; step++) {
+    ok(step < 6, 'the exact amount must settle the order');
+    const isLast = step >= 4 || random.oneIn(3);
+    const live = bill.order.paymentdata.filter(isLive);
+    if (random.oneIn(6)) bill.addToTip(random.int(1, 2000) / 100);
+    if (live.length && random.oneIn(8)) bill.voidPayment(random.of(live), '1', SHOWN);
+    const [tender, money] = [random.of(tenders), step < 5 ? random.of(monies) : entry.baseCurrency];
+    entry.currencyChange(money);
+    if (isLast) entry.addExactValue();
+    else entry.moneytender = ((entry.baldue * random.int(1, 150)) / 100).toFixed(random.int(0, 2));
+    if (bill.faultOf(tender)) continue;
+
+    const [handed, before] = [Fraction.of(entry.moneytender), bill.totals];
+    const payment = bill.paymentOf(tender, SHOWN, bill.surchargeOf(tender));
+    bill.take(payment);
+    // What stays in the till is worth the payment less its surcharge, to within the smallest coin.
+    const rate = Fraction.of(money.exchangerate2).div(Fraction.of(money.exchangerate1));
+    const kept = handed.minus(Fraction.of(payment.changedue.amountNonFormatted.toFixed(8))).times(rate);
+    const worth = payment.line.amount - (bill.totals.finalTotal - before.finalTotal);
+    const coin = 10 ** -Number(entry.baseCurrency.digitsafterdecimal);
+    const slack = payment.changedue.show
+      ? Math.max(coin, 10 ** -Number(money.digitsafterdecimal)) * rate.toNumber() + coin
+      : 1e-4;
+    ok(Math.abs(kept.toNumber() - worth) <= slack, `${kept.toFixed(4)} was kept for ${worth}`);
+    deepStrictEqual(bill.totals.baldue === 0, payment.changedue.show);
+  }
+}
+
+it(`the payments of ${ORDERS} random orders make their totals exactly`, UNTIMED, () => {
+  const seed = seedOf(process.env['SEED']);
+  const random = new Random(seed);
+  let shop = randomShop(random);
+  for (let count = 0; count < ORDERS; count++) {
+    if (count % 50 === 0) shop = randomShop(random);
+    const { digits } = shop.master;
+    const order = buildOrder({ ...randomPlan(random, shop.catalog), payments: [] }, shop.master);
+    const bill = new Settlement(order, withFee(shop.master), currency('Rs', 1, 1, digits));
+    if (bill.totals.baldue <= 0) continue;
+    try {
+      settleAtRandom(bill, random);
+      const amounts = order.paymentdata.filter(isLive).map(({ amount }) => Fraction.of(amount.toFixed(4)));
+      const paid = amounts.reduce((sum, amount) => sum.plus(amount));
+      deepStrictEqual(paid.toNumber(), findOrderTotal(order).finalTotal);
+      ok(isSettled(order, digits));
+    } catch (cause) {
+      throw new Error(`Order ${count} of SEED=${seed}`, { cause });
+    }
+  }
+});

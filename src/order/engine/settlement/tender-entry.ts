@@ -1,0 +1,144 @@
+import type { Currency } from '../../../core/records/master-data.ts';
+import { parseJson } from '../../../core/records/values.ts';
+import { isOn, num, round4, roundTo, sameId, tidy, toDecimals } from '../amounts.ts';
+import type { Amount, Flag } from '../order-record.ts';
+import { toBaseCurrency, toOtherCurrency } from './exchange.ts';
+
+export interface Denomination {
+  /** Empty in a slot that the currency doesn't fill. */
+  value: string;
+  active: boolean;
+}
+
+const SLOTS = 5;
+const MOST_DECIMALS = 4;
+const LONGEST = 16;
+
+export function denominationsOf(currency: Currency): Denomination[] {
+  const notes = parseJson<{ Note?: Amount; isActive?: Flag | boolean }[]>(currency.denominations) ?? [];
+  return Array.from({ length: SLOTS }, (_, slot) => {
+    const value = String(notes[slot]?.Note ?? '');
+    return { value, active: value !== '' && isOn(notes[slot].isActive) };
+  });
+}
+
+/** The amount that the guest hands over, against the balance. All amounts are in the selected currency. */
+export class TenderEntry {
+  /** As typed, so "12." and "0.0" occur. */
+  moneytender = '0';
+  selectedCurrency: Currency;
+  activeDenomination: Denomination[];
+
+  readonly baseCurrency: Currency;
+  /** The decimals with which the screen shows every amount. */
+  private readonly digits: number;
+  private balanceInBase = 0;
+  private hasTyped = false;
+
+  constructor(baseCurrency: Currency, digits: number) {
+    this.baseCurrency = this.selectedCurrency = baseCurrency;
+    this.activeDenomination = denominationsOf(baseCurrency);
+    this.digits = digits;
+  }
+
+  get isInBase(): boolean {
+    return sameId(this.selectedCurrency.currencyunkid, this.baseCurrency.currencyunkid);
+  }
+
+  get tendered(): number {
+    return num(this.moneytender) || 0;
+  }
+
+  get baldue(): number {
+    return this.fromBase(this.balanceInBase);
+  }
+
+  /** Also when it falls short by less than the screen can show, or than either currency has a coin for. */
+  get clears(): boolean {
+    const restInBase = this.balanceInBase - this.toBase(this.tendered);
+    return this.compare(this.baldue) >= 0 || roundTo(restInBase, this.digits, this.balanceInBase) <= 0;
+  }
+
+  get due(): number {
+    return this.clears ? 0 : tidy(this.baldue - this.tendered, this.baldue);
+  }
+
+  get change(): number {
+    return this.compare(this.baldue) > 0 ? tidy(this.tendered - this.baldue, this.tendered) : 0;
+  }
+
+  get exactduevalue(): string {
+    return toDecimals(this.baldue, this.digits);
+  }
+
+  get nearduevalue(): string {
+    return toDecimals(roundTo(num(this.exactduevalue), 0), this.digits);
+  }
+
+  /** Above 0 when more is tendered than `amount`, as far as the cashier can see and the guest can pay. */
+  compare(amount: number): number {
+    const coin = this.isInBase ? this.digits : num(this.selectedCurrency.digitsafterdecimal);
+    const digits = Math.min(this.digits, coin);
+    return roundTo(this.tendered, digits) - roundTo(amount, digits);
+  }
+
+  toBase(amount: number): number {
+    return this.isInBase ? amount : toBaseCurrency(amount, this.selectedCurrency);
+  }
+
+  fromBase(amount: number): number {
+    return this.isInBase ? amount : toOtherCurrency(amount, this.selectedCurrency);
+  }
+
+  /** Back to the base currency, with the whole balance tendered. */
+  reset(balanceInBase: number): void {
+    this.currencyChange(this.baseCurrency);
+    this.balanceInBase = balanceInBase;
+    this.moneytender = String(balanceInBase);
+  }
+
+  /** The bill has grown by what this very payment costs, so due and change stay as they were. */
+  raise(growthInBase: number): void {
+    const { due, change } = this;
+    this.balanceInBase = round4(this.balanceInBase + growthInBase);
+    this.moneytender = String(tidy(this.baldue + change - due, this.baldue));
+  }
+
+  /** What was tendered is converted along. */
+  currencyChange(currency: Currency): void {
+    const inBase = this.toBase(this.tendered);
+    this.selectedCurrency = currency;
+    this.activeDenomination = denominationsOf(currency);
+    this.moneytender = String(this.fromBase(inBase));
+  }
+
+  /** The dialog's first key replaces the balance; all later ones go on with what stands. */
+  addDigit(key: string): void {
+    const typed = this.hasTyped ? this.moneytender : '';
+    const decimals = typed.split('.').at(1);
+    if (decimals !== undefined && (key === '.' || decimals.length >= MOST_DECIMALS)) return;
+    this.hasTyped = true;
+    if (decimals === undefined && !num(typed)) this.moneytender = key === '.' ? '0.' : key;
+    else if (typed.length < LONGEST) this.moneytender = typed + key;
+  }
+
+  addSpecialDigit(denomination: string): void {
+    this.moneytender = String(tidy(this.tendered + num(denomination)));
+  }
+
+  backspace(): void {
+    this.moneytender = this.moneytender.slice(0, -1) || '0';
+  }
+
+  clearMoneyTender(): void {
+    this.moneytender = '0';
+  }
+
+  addNearValue(): void {
+    this.moneytender = this.nearduevalue;
+  }
+
+  addExactValue(): void {
+    this.moneytender = this.exactduevalue;
+  }
+}

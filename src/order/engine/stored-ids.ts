@@ -1,0 +1,142 @@
+import { isOn } from './amounts.ts';
+import { isVoided } from './line-facts.ts';
+import type {
+  ChangeMarker,
+  OrderItemLine,
+  OrderRecord,
+  SoldLine,
+  StoredPart,
+  TaxLine,
+  VoidKind,
+} from './order-record.ts';
+
+interface Part extends StoredPart {
+  productunkid?: string;
+  void?: VoidKind;
+  updated?: ChangeMarker | '';
+}
+
+const isSamePart = (a: Part, b: Part) =>
+  a.foliodetailunkid && b.foliodetailunkid
+    ? a.foliodetailunkid === b.foliodetailunkid
+    : a.hash_code === b.hash_code && a.productunkid === b.productunkid;
+
+/** A client key alone doesn't tell: two devices can make the same one. */
+export function isSameOrder(order: OrderRecord, other: OrderRecord): boolean {
+  const [a, b] = [order.guestdata, other.guestdata];
+  if (a.foliounkid && b.foliounkid) return a.foliounkid === b.foliounkid;
+  if (a.guestunkid !== b.guestunkid) return false;
+  if (a.display_order_no && b.display_order_no) return a.display_order_no === b.display_order_no;
+  return order.orderdata.some((line) => other.orderdata.some((theirs) => isSamePart(line, theirs)));
+}
+
+/** The order's lines that `stored` holds just as they are. */
+export function linesHeldBy(order: OrderRecord, stored: OrderRecord): OrderItemLine[] {
+  const stateOf = (line: OrderItemLine) =>
+    [line.quantity, isVoided(line), isOn(line.hold), isOn(line.holdcourse)].join();
+  return order.orderdata.filter((own) =>
+    stored.orderdata.some((theirs) => isSamePart(own, theirs) && stateOf(own) === stateOf(theirs)),
+  );
+}
+
+/**
+ * Gives the order, in place, the ids under which the back office keeps it and its parts in `stored`.
+ * What is sent without an id is new there, so without them a second sending would book it twice.
+ * With `isOwn` the caller knows that `stored` is what an earlier sending of the order has left.
+ */
+export function takeStoredIds(order: OrderRecord, stored: OrderRecord, isOwn = false): OrderRecord {
+  const { foliounkid, display_order_no, hash_code } = stored.guestdata;
+  if (!foliounkid) return order;
+  const header = order.guestdata;
+  const hasGoneUp = partsOf(order).some(
+    (part) => !part.foliodetailunkid && partsOf(stored).some((theirs) => isSamePart(part, theirs)),
+  );
+  // Its own save doesn't put it behind. Anybody else's does, so that the back office can refuse or merge.
+  if ((isOwn || hasGoneUp) && knowsAllOf(order, stored)) header.hash_code = hash_code;
+  if (!header.foliounkid)
+    Object.assign(header, { foliounkid, display_order_no, updated: header.updated || 1 });
+  takeIds(order.orderdata, stored.orderdata, (line, theirs) => {
+    takeIdsWithin(line, theirs);
+    takeIds(line.modifier, theirs.modifier, takeIdsWithin);
+  });
+  takeIds(order.extrachargedata, stored.extrachargedata, takeTaxIds);
+  takeIds(order.paymentdata, stored.paymentdata, (payment, theirs) =>
+    takeIds(payment.extracharge, theirs.extracharge),
+  );
+  takeIds(order.discountdata, stored.discountdata);
+  takeIds(order.tipdata, stored.tipdata);
+  takeIds(order.roundoff, stored.roundoff, undefined, () => true);
+  return order;
+}
+
+function partsOf(order: OrderRecord): Part[] {
+  const sold = order.orderdata.flatMap((line): SoldLine[] => [line, ...line.modifier]);
+  const { paymentdata, discountdata, extrachargedata, tipdata } = order;
+  return [
+    sold,
+    sold.flatMap((line) => line.discount),
+    paymentdata,
+    discountdata,
+    extrachargedata,
+    tipdata,
+  ].flat();
+}
+
+function knowsAllOf(order: OrderRecord, stored: OrderRecord): boolean {
+  const agree = <T>(a: T, b: T, fields: readonly (keyof T)[]) =>
+    fields.every((field) => (a[field] || '') === (b[field] || ''));
+  const knowsPart = (theirs: Part) =>
+    partsOf(order).some((own) => isSamePart(own, theirs) && (isVoided(own) || !isVoided(theirs)));
+  const knowsLine = (theirs: OrderItemLine) =>
+    order.orderdata.some(
+      (own) =>
+        isSamePart(own, theirs) &&
+        [own.quantity, own.oldquantity].includes(theirs.quantity) &&
+        agree(own, theirs, ['remark', 'pax', 'courseunkid', 'hold']),
+    );
+  return (
+    agree(order.guestdata, stored.guestdata, [
+      'fname',
+      'remarks',
+      'tableunkid',
+      'waiterunkid',
+      'pax',
+      'isvoid',
+    ]) &&
+    partsOf(stored).every(knowsPart) &&
+    stored.orderdata.every(knowsLine)
+  );
+}
+
+function takeIdsWithin(line: SoldLine, theirs: SoldLine): void {
+  takeTaxIds(line, theirs);
+  takeIds(line.discount, theirs.discount);
+}
+
+/** A recalculation renews the change codes of taxes. */
+function takeTaxIds({ tax }: { tax: TaxLine[] }, theirs: { tax: TaxLine[] }): void {
+  takeIds(tax, theirs.tax, undefined, (a, b) => a.taxunkid === b.taxunkid);
+}
+
+function takeIds<P extends Part>(
+  parts: P[] = [],
+  stored: P[] = [],
+  within?: (part: P, theirs: P) => void,
+  isSame: (part: P, theirs: P) => boolean = isSamePart,
+): void {
+  const unmatched = [...stored];
+  // Those with an id choose first: codes made in one millisecond may be equal.
+  const withId = parts.filter((part) => part.foliodetailunkid);
+  for (const part of new Set([...withId, ...parts])) {
+    const index = unmatched.findIndex((theirs) => isSame(part, theirs));
+    if (index < 0) continue;
+    const [theirs] = unmatched.splice(index, 1);
+    if (!part.foliodetailunkid && theirs.foliodetailunkid) {
+      part.foliodetailunkid = theirs.foliodetailunkid;
+      part.foliounkid = theirs.foliounkid;
+      // Changes are marked only on parts that have an id, so any of these may hold one.
+      part.updated ||= isVoided(part) ? -1 : 1;
+    }
+    within?.(part, theirs);
+  }
+}

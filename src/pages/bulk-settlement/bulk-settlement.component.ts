@@ -1,0 +1,229 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { messageOf, Refusal } from '../../core/api/refusal.ts';
+import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import type { Currency, LedgerAccount, PaymentTypeRecord } from '../../core/records/master-data.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isEmpty, isNonZero, isOn, sameId } from '../../core/records/values.ts';
+import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
+import { OrderApiService } from '../../order/api/order-api.service.ts';
+import {
+  type BulkOrder,
+  bulkRequest,
+  type BulkTender,
+  nextBatch,
+  totalDue,
+} from '../../order/engine/settlement/bulk-payment.ts';
+import { hasRates, toOtherCurrency } from '../../order/engine/settlement/exchange.ts';
+import { kindOf } from '../../order/engine/settlement/tenders.ts';
+import { FollowUps } from '../../order/roads/follow-ups.ts';
+import { SettleRoad } from '../../order/roads/settle-road.ts';
+import { TenderChecks } from '../../order/roads/tender-checks.ts';
+import { storedMaster } from '../../order/stored-master.ts';
+import { LedgerCredit } from '../../services/settlement/ledger-credit.ts';
+import { shownTime } from '../../services/settlement/shown-time.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
+import { Failures } from '../../ui/failures.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
+import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+
+export type { BulkOrder };
+
+/** "CHANGE": orders have been settled, so the caller loads its list again. */
+export interface BulkSettlementResult {
+  action: 'CHANGE' | 'NOCHANGE';
+}
+
+interface TenderRow {
+  id: string;
+  value: string;
+  desc?: string;
+  record: PaymentTypeRecord | LedgerAccount;
+}
+
+interface TenderGroup {
+  caption: TextKey;
+  title: TextKey;
+  icon: string;
+  rows: TenderRow[];
+}
+
+const FAILURE_NOTICE_MS = 5000;
+
+const checkedFirst = (a: { checked: boolean }, b: { checked: boolean }) =>
+  Number(b.checked) - Number(a.checked);
+const idsOf = (orders: BulkOrder[]) => orders.map((order) => order.foliounkid).join();
+
+/**
+ * Pays what is due on several saved orders with one tender. Open it with `openFittedModal`, once
+ * `preCheckingForMultiSettle` has passed.
+ */
+@Component({
+  selector: 'bulk-settlement',
+  imports: [
+    CurrencyDecimalPipe,
+    DialogHeaderComponent,
+    IconDirective,
+    IonButton,
+    TakesMoneyDirective,
+    TextPipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'dialog' },
+  templateUrl: './bulk-settlement.component.html',
+})
+export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implements OnInit {
+  bulkOrders: BulkOrder[] = [];
+
+  private readonly storage = inject(StorageService);
+  private readonly orderApiService = inject(OrderApiService);
+  private readonly followUps = inject(FollowUps);
+  private readonly settleRoad = inject(SettleRoad);
+  private readonly tenderChecks = inject(TenderChecks);
+  private readonly ledgerCredit = inject(LedgerCredit);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = new Failures('BULK-SETTLEMENT');
+  private readonly currencyList = Object.values(this.storage.read('APP_currency') ?? {}).filter(hasRates);
+  /** A request has failed, and the back office has yet to say whether it was carried out all the same. */
+  private inDoubt = false;
+  private underWay = false;
+
+  protected readonly groups = this.tenderGroups();
+  protected unpaid: BulkOrder[] = [];
+  protected selected = this.groups.map((group) => ({ group, row: group.rows[0] })).at(0);
+  protected currency?: Currency = this.currencyList.find((currency) => isOn(currency.isbasecurrency));
+
+  protected get totalAmount(): number {
+    return totalDue(this.unpaid);
+  }
+
+  protected get amountToPay(): number {
+    return this.currency ? toOtherCurrency(this.totalAmount, this.currency) : this.totalAmount;
+  }
+
+  ngOnInit(): void {
+    this.unpaid = this.bulkOrders;
+  }
+
+  protected async openPaymentType(group: TenderGroup): Promise<void> {
+    const data = group.rows
+      .map((row) => ({ ...row, checked: row === this.selected?.row, row }))
+      .sort(checkedFirst);
+    const params = { title: text(group.title), data, withDescription: true };
+    const picked = await unlessDismissed(this.modalCtrl.pickOne(params));
+    if (picked) this.selected = { group, row: picked.row };
+  }
+
+  protected async openCurrencySelection(): Promise<void> {
+    const data = this.currencyList
+      .map((currency) => {
+        return {
+          id: currency.currencyunkid,
+          value: currency.sign,
+          checked: currency === this.currency,
+          currency,
+        };
+      })
+      .sort(checkedFirst);
+    if (!data.length) return void this.warning('payment.lbl_no_currency');
+    const params = { title: text('payment.lbl_select_currency'), data, withDescription: true };
+    this.currency = (await unlessDismissed(this.modalCtrl.pickOne(params)))?.currency ?? this.currency;
+  }
+
+  protected async takePayments(): Promise<void> {
+    const { selected, currency } = this;
+    if (!selected) return void this.warning('front_common.lbl_selectpaymenttype');
+    if (!currency) return void this.warning('order.lbl_no_base_currency');
+    if (this.underWay) return;
+    this.underWay = true;
+    try {
+      const tender = { ...selected.row.record };
+      if (await this.preCheckForPayment(tender)) await this.loader.during(() => this.pay(tender, currency));
+    } finally {
+      this.underWay = !this.unpaid.length;
+    }
+  }
+
+  protected leave(): void {
+    this.close({
+      action: this.inDoubt || this.unpaid.length < this.bulkOrders.length ? 'CHANGE' : 'NOCHANGE',
+    });
+  }
+
+  private async preCheckForPayment(tender: BulkTender): Promise<boolean | undefined> {
+    if (!('business_name' in tender)) {
+      return unlessDismissed(this.tenderChecks.askAdditionalInfo(tender, tender.paymenttype));
+    }
+    const pin = isEmpty(tender.userpin) ? 1 : await this.tenderChecks.askCityLedgerPIN(tender);
+    if (pin === 0) return this.warning('payment.lbl_wrong_pin');
+    return pin === 1 && this.ledgerCredit.allows(tender, this.totalAmount);
+  }
+
+  private async pay(tender: BulkTender, currency: Currency): Promise<void> {
+    try {
+      await this.dropPaid();
+      while (this.unpaid.length) {
+        const batch = nextBatch(this.unpaid);
+        const request = bulkRequest(batch, tender, currency, shownTime(), storedMaster);
+        await this.settleRoad
+          .settleMultipleOrders(request, idsOf(batch), tender)
+          .catch((failure: unknown) => {
+            // Unless it was never sent, or answered with a no.
+            this.inDoubt = failure !== false && !(failure instanceof Refusal);
+            throw failure;
+          });
+        this.unpaid = this.unpaid.filter((order) => !batch.includes(order));
+      }
+    } catch (failure) {
+      this.failures.log(failure);
+      await this.dropPaid().catch(this.failures.log);
+      const reason = this.inDoubt ? text('payment.lbl_outcome_unknown') : messageOf(failure);
+      const notice = `${text('payment.lbl_something_wrong')} ${reason}`.trim();
+      if (this.unpaid.length) return this.zqAlert.showNotification(notice, FAILURE_NOTICE_MS);
+    }
+    this.leave();
+    this.zqAlert.showNotification(text('payment.lbl_settled_successfully'));
+  }
+
+  /** None of the orders held a payment when the dialog opened, so one that does now has been paid. */
+  private async dropPaid(): Promise<void> {
+    if (!this.inDoubt) return;
+    const paid = (await this.orderApiService.getPostedPaymentIds(idsOf(this.unpaid))) as string[];
+    this.unpaid = this.unpaid.filter(({ foliounkid }) => !paid.some((id) => sameId(id, foliounkid)));
+    this.inDoubt = false;
+    await this.followUps.removeLocalOrders(paid.map(String)).catch(this.failures.log);
+  }
+
+  private tenderGroups(): TenderGroup[] {
+    const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
+    const methods = (kind: string) =>
+      types
+        .filter((type) => kindOf(type) === kind && (kind === 'CASH' || !isNonZero(type.cardprocessing)))
+        .map((record) => ({ id: record.paymenttypeunkid, value: record.paymentmethod, record }));
+    const accounts = (this.storage.read('APP_cityleger') ?? []).map((record) => {
+      return { id: record.cfaccountunkid, value: record.business_name, desc: record.name, record };
+    });
+    const title = 'payment.lbl_select_payment';
+    const groups: TenderGroup[] = [
+      { caption: 'front_common.lbl_cash', title, icon: 'cash-outline', rows: methods('CASH') },
+      { caption: 'front_common.lbl_bank', title, icon: 'card-outline', rows: methods('BANK') },
+      {
+        caption: 'front_common.lbl_credit',
+        title: 'payment.lbl_select_account',
+        icon: 'person-outline',
+        rows: accounts,
+      },
+    ];
+    return groups.filter((group) => group.rows.length);
+  }
+
+  private warning(message: TextKey): false {
+    return this.failures.refusal(text('payment.lbl_warning'), text(message));
+  }
+}

@@ -1,0 +1,83 @@
+import { inject, Injectable } from '@angular/core';
+import { messageOf } from '../../core/api/refusal.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { text } from '../../core/texts/text.ts';
+import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
+import type { Payment } from '../../order/engine/settlement/settlement.ts';
+import { SaveRoad } from '../../order/roads/save-road.ts';
+import { CHANGED_ELSEWHERE } from '../../order/roads/save.rules.ts';
+import { gatewayResponseOf } from '../../services/settlement/payment-gateway.service.ts';
+import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
+import { AppPlatform } from '../../platform/app-platform.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { OnlinePaymentComponent } from '../online-payment/online-payment.component.ts';
+import { GatewayResults } from './gateway-results.ts';
+import { OpenSettlement } from './open-settlement.ts';
+
+/** A card through the gateway: the order is saved with a pending line, which only the back office can make count. */
+@Injectable()
+export class CardPayment {
+  private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly saveRoad = inject(SaveRoad);
+  private readonly journal = inject(PaymentJournal);
+  private readonly gatewayResults = inject(GatewayResults);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly loader = inject(LoaderService);
+  private readonly open = inject(OpenSettlement);
+  private readonly failures = new Failures('SETTLEMENT');
+
+  /** The gateway's verdict closes the settlement; whatever else happens leaves it open. */
+  async take({ line, changedue }: Payment): Promise<void> {
+    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    const settleOrderWithPrint = this.open.settleOrderWithPrint && changedue.show;
+    const objPayment = { ...line, void: VoidKind.failOnlinePayment, settleOrderWithPrint };
+    const orderInfo = await this.loader.during(() => this.saveWith(objPayment));
+    if (!orderInfo) return;
+
+    this.journal.note(orderInfo, [objPayment], objPayment);
+    const style = AppPlatform.isWeb ? 'onlinepayment-modal' : 'onlinepayment-app-modal';
+    const sale = this.modalCtrl.openLargeModal(OnlinePaymentComponent, { objPayment, orderInfo }, style);
+    if ((await unlessDismissed(sale)) === 'abandoned') await this.findOut(orderInfo, objPayment);
+  }
+
+  /** Undefined unless the back office has the line, and the user has then been told. */
+  private async saveWith(line: PaymentLine): Promise<OrderRecord | undefined> {
+    let reason = CHANGED_ELSEWHERE;
+    try {
+      const sent = await this.open.copyToSend(line);
+      const result = await this.saveRoad.finishOrder(sent);
+      if (result.status === 'success') {
+        this.open.continueFrom(sent, result.data);
+        // The list beneath shows the tips and payments that went along, also if the dialog is just closed.
+        this.eventListener.publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
+        return result.foliounkid
+          ? result.data
+          : void this.failures.tell('Alert', text('payment.lbl_card_not_charged'));
+      }
+    } catch (failure) {
+      this.failures.log(failure);
+      reason = messageOf(failure) || 'The order was not saved.';
+    }
+    return void this.failures.tell('Error While saving Order', reason);
+  }
+
+  /** The guest may have paid although no verdict has come. */
+  private async findOut({ guestdata: { foliounkid } }: OrderRecord, pending: PaymentLine): Promise<void> {
+    const order = await this.loader.during(() => this.journal.recorded(foliounkid, pending.hash_code));
+    if (!order) {
+      const message = order === false ? 'payment.lbl_card_unconfirmed' : 'payment.lbl_outcome_unknown';
+      return this.failures.tell('Alert', text(message));
+    }
+    const paid = order.paymentdata.find((line) => line.hash_code === pending.hash_code) ?? pending;
+    const { amount, settleOrderWithPrint } = pending;
+    const verdict = { status: 'SUCCESS', folioUnkId: foliounkid, amount, settleOrderWithPrint };
+    this.gatewayResults.show({ ...gatewayResponseOf(paid), ...verdict });
+  }
+}

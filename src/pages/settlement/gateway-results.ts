@@ -1,0 +1,29 @@
+import { inject, Injectable } from '@angular/core';
+import { sameId } from '../../core/records/values.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import type { GatewayResult } from '../../order/ports.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { OnlinePaymentComponent } from '../online-payment/online-payment.component.ts';
+
+/** Shows a gateway's verdict. Only one for the order that is being settled closes what is open. */
+@Injectable({ providedIn: 'root' })
+export class GatewayResults {
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+
+  /** The order of the open settlement. */
+  settling?: OrderRecord;
+
+  show(objPgResponse: GatewayResult): void {
+    const foliounkid = this.settling?.guestdata.foliounkid;
+    const endsSettlement = !!foliounkid && sameId(foliounkid, objPgResponse.folioUnkId);
+    if (endsSettlement) {
+      this.zqAlert.popAlert();
+      this.modalCtrl.dismissAllOpenModel();
+    }
+    const params = { objPgResponse, endsSettlement };
+    void unlessDismissed(this.modalCtrl.openFittedModal(OnlinePaymentComponent, params, 'pgResponse-modal'));
+  }
+}

@@ -1,0 +1,53 @@
+import { Common } from '../../core/common.ts';
+import { text } from '../../core/texts/text.ts';
+import { isOn, num, toDecimals } from '../../order/engine/amounts.ts';
+import { withSign } from '../../order/engine/settlement/exchange.ts';
+import type { ChangeDue, PaymentFault } from '../../order/engine/settlement/settlement.ts';
+import type { TenderEntry } from '../../order/engine/settlement/tender-entry.ts';
+import type { Tender } from '../../order/engine/settlement/tenders.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { POSTING_ONLY } from './settlement.rules.ts';
+
+const common = new Common();
+
+export function faultWords(fault: PaymentFault): [title: string, message: string] {
+  const cannot = text('order.lbl_cannotcontinue');
+  const words: Record<PaymentFault, [string, string]> = {
+    noAmount: ['Alert', 'Please enter amount!'],
+    paidInFull: ['Alert', text('front_common.lbl_fullpaymentdone')],
+    aboveDue: ['Alert', text('front_common.lbl_amountshouldgreterthandue')],
+    postingOnly: ['Warning', POSTING_ONLY],
+    posted: [cannot, text('roomservice.lbl_nopartialpay')],
+    partialPosting: [cannot, text('roomservice.lbl_nopartialpaymentallow')],
+  };
+  return words[fault];
+}
+
+export function surchargeTable(tender: Tender, tendered: number, surcharge: number): string {
+  const rate = isOn(tender.extrachargetype) ? '' : `(${toDecimals(num(tender.extrachargepercent), 3)}%) :`;
+  return table([
+    ['Settlement Amount:', common.toFixDecimal(tendered)],
+    [`Surcharge:${rate}`, common.toFixDecimal(surcharge)],
+    ['Final Amount:', common.toFixDecimal(tendered + surcharge)],
+  ]);
+}
+
+/** With a column for the tendered currency when that isn't the base currency. */
+export function changeTable(entry: TenderEntry, change: ChangeDue, billTotal: number): string {
+  const row = (label: string, inCurrency: string, inBase: number | string) => [
+    label,
+    ...(entry.isInBase ? [] : [inCurrency]),
+    withSign(inBase, entry.baseCurrency),
+  ];
+  return table([
+    row(text('common.lbl_total'), withSign(entry.fromBase(billTotal), entry.selectedCurrency), billTotal),
+    row(text('front_common.lbl_moneytransfer'), change.moneytendered, entry.toBase(entry.tendered)),
+    row(text('front_common.lbl_changedue'), change.amount, change.amountinbase),
+  ]);
+}
+
+/** Its last row is the one that counts. */
+function table(rows: string[][]): string {
+  const cells = (row: string[]) => row.map((cell) => `<td>${escapeHtml(cell)}</td>`).join('');
+  return `<table class="reckoning">${rows.map((row) => `<tr>${cells(row)}</tr>`).join('')}</table>`;
+}

@@ -1,0 +1,103 @@
+import { inject, Injectable } from '@angular/core';
+import { isAccepted, messageOf } from '../../core/api/refusal.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { sameId } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import type { OrderHeader, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
+import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
+import type { SettlementResult } from '../../order/ports.ts';
+import { postingConfigOf } from '../../order/roads/hotel/posting-forms.ts';
+import { RoomPosting } from '../../order/roads/hotel/room-posting.ts';
+import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { OpenSettlement } from './open-settlement.ts';
+import { type ChosenRoom, postingDescription, updateGuestInfo } from './settlement.rules.ts';
+
+/** The whole bill to a hotel room. The back office saves the order with the same request. */
+@Injectable()
+export class RoomPayment {
+  private readonly databaseService = inject(DatabaseService);
+  private readonly roomPosting = inject(RoomPosting);
+  private readonly journal = inject(PaymentJournal);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly open = inject(OpenSettlement);
+  private readonly failures = new Failures('SETTLEMENT');
+
+  /** Works on a copy: without a result, the working copy is as it was. */
+  async post(line: PaymentLine): Promise<SettlementResult | undefined> {
+    const { roomData: stay, order, settleOrderWithPrint } = this.open;
+    const takesGuest = stay && (await this.askAboutGuest(order.guestdata, stay));
+    if (!stay || takesGuest === undefined) return undefined;
+
+    const payment = { ...line, description: postingDescription(stay, line) };
+    const data = await this.loader.during(async () => {
+      const copy = await this.open.copyToSend(payment);
+      orderTotals.calculateOrderAmount(copy);
+      if (!isExternalPosting(line)) copy.guestdata.linkpaymentmasterid = line.paymenttypeunkid ?? '';
+      if (takesGuest) updateGuestInfo(copy.guestdata, stay);
+      this.journal.note(copy, [payment], payment);
+      return this.posToPmsPosting(copy, stay, payment);
+    });
+    return data && { action: 'POSTING-DONE', data, settleOrderWithPrint };
+  }
+
+  private async posToPmsPosting(
+    order: OrderRecord,
+    stay: ChosenRoom,
+    payment: PaymentLine,
+  ): Promise<OrderRecord | undefined> {
+    const { authcode = '' } = postingConfigOf(payment);
+    try {
+      const reply = await this.roomPosting.posting(order, stay, authcode, payment, 1, 'settlement');
+      if (!isAccepted(reply, 200)) return await this.tellFailure(text('common.lbl29'), reply);
+      await this.roomPosting.afterPosting(order, payment, reply).catch(this.failures.log);
+      return order;
+    } catch (failure) {
+      if (!failure) return undefined;
+      // Only the answer may have been lost.
+      const posted = await this.journal.recorded(order.guestdata.foliounkid, payment.hash_code);
+      if (!posted) return this.tellFailure('Error', failure);
+      await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
+      return posted;
+    }
+  }
+
+  /** A reload fails the request too, so the journal's note must stay until this has been read. */
+  private async tellFailure(title: string, failure: unknown): Promise<undefined> {
+    this.failures.log(failure);
+    const message = escapeHtml(messageOf(failure) || 'Something went wrong while posting!');
+    await unlessDismissed(this.zqAlert.showAlertMessage(title, message));
+  }
+
+  /** Whether the room's guest becomes the order's; undefined calls the posting off. */
+  private async askAboutGuest(header: OrderHeader, stay: ChosenRoom): Promise<boolean | undefined> {
+    if (header.ordertype !== 'ROOMSERVICE') {
+      const message = 'Do you want to save room information for this order?';
+      const question = { title: 'Confirm', message, primaryButton: 'Yes', cancelButton: 'No' };
+      return unlessDismissed(this.zqAlert.askConfirmation(question));
+    }
+    if (sameId(header.linkmasterunkid, stay.linkmasterunkid)) return false;
+    const room = (number: string) => `<b>${text('front_common.lbl_roomno')} ${escapeHtml(number)}</b>`;
+    const answer = await unlessDismissed(
+      this.zqAlert.askConfirmationOptions({
+        title: 'Confirm',
+        message: [
+          text('front_common.lbl_roomposting_guestupdate_msg1'),
+          room(header.room_no),
+          text('front_common.lbl_roomposting_guestupdate_msg2'),
+          room(stay.room),
+          text('front_common.lbl_roomposting_guestupdate_msg3'),
+        ].join(' '),
+        button1: text('front_common.lbl_roomposting_guestupdate_op1'),
+        button2: text('front_common.lbl_roomposting_guestupdate_op2'),
+      }),
+    );
+    return answer?.action ? answer.data === 'button1' : undefined;
+  }
+}

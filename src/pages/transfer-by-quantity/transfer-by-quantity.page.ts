@@ -1,0 +1,96 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { OrderDivision, type Side } from '../../order/engine/regroup/order-division.ts';
+import { Regrouper } from '../../order/engine/regroup/regrouper.ts';
+import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { storedMaster } from '../../order/stored-master.ts';
+import { RegroupSave } from '../../services/regroup/regroup-save.ts';
+import { TransferTarget } from '../../services/regroup/transfer-target.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
+import { orderLabel, pageTitle } from '../shared/division/division.rules.ts';
+
+type Pair = [source: OrderRecord, target: OrderRecord];
+
+/** Chooses the items that go to another order, and that order. It saves nothing itself. */
+@Component({
+  selector: 'transfer-by-quantity',
+  imports: [DivisionEditorComponent, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: `
+    <division-editor
+      [division]="division"
+      [heading]="heading"
+      [paneHeadings]="paneHeadings"
+      [saveCaption]="'front_common.lbl_continue' | text"
+      (save)="continue()"
+      (exit)="exitScreen()"
+    />
+  `,
+})
+export class TransferByQuantityPage extends Dialog<Pair> implements OnInit {
+  order!: OrderRecord;
+
+  protected division!: OrderDivision;
+  protected heading = '';
+  protected paneHeadings!: Record<Side, string>;
+
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly regroupSave = inject(RegroupSave);
+  private readonly transferTarget = inject(TransferTarget);
+
+  ngOnInit(): void {
+    const { guestdata } = this.order;
+    this.division = new OrderDivision(storedMaster, this.order, 'transfer');
+    this.heading = pageTitle('order.lbl_transfer_quantity', guestdata);
+    const right = `${text('order.transfer_items')} ${text('order.lbl_transfer_items')}`;
+    this.paneHeadings = { left: orderLabel(guestdata), right };
+  }
+
+  protected async continue(): Promise<void> {
+    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    const pair = await unlessDismissed(this.prepareTransferOrders());
+    if (pair && (await this.checkBalance(pair[0]))) this.close(pair);
+  }
+
+  protected async exitScreen(): Promise<void> {
+    if (!this.division.canUndo || (await this.ask(text('common.lbl_want_to_cancel')))) this.close();
+  }
+
+  private async prepareTransferOrders(): Promise<Pair | undefined> {
+    const target = await this.transferTarget.chooseOrder(this.order);
+    const [source] = await this.regroupSave.read([this.order.guestdata]);
+    const outcome = new Regrouper(storedMaster).transfer(
+      source,
+      target,
+      this.division.on('right').parts.orderdata,
+    );
+    if (typeof outcome !== 'string') return outcome;
+    void (outcome === 'too many'
+      ? this.zqAlert.showAlertMessage(text('item.lbl_maxQty'), text('item.lbl_maxItemQtyValid'))
+      : this.zqAlert.showAlertMessage('Warning', text('order.lbl_changed_meanwhile')));
+    return undefined;
+  }
+
+  private async checkBalance(source: OrderRecord): Promise<boolean> {
+    if (orderTotals.calculateOrderAmount(source).baldue >= 0) return true;
+    const number = escapeHtml(source.guestdata.display_order_no);
+    return this.ask(
+      `${text('order.lbl_balance_amount_negative_msg1')} #${number} ${text('order.lbl_balance_amount_negative_msg2')}`,
+    );
+  }
+
+  private ask(message: string): Promise<boolean> {
+    return this.zqAlert.askConfirmation({
+      title: text('front_common.lbl_confirmation'),
+      message,
+      primaryButton: text('common.lbl63'),
+      cancelButton: text('common.lbl64'),
+    });
+  }
+}

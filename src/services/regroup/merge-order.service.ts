@@ -1,0 +1,52 @@
+import { inject, Injectable } from '@angular/core';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
+import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
+import { Regrouper, type SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
+import { storedMaster } from '../../order/stored-master.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+
+const QUESTION = {
+  title: 'Merge Order',
+  message: 'Discounts and extra charges will be discarded once you merge order, do you want to continue?',
+  primaryButton: 'Merge',
+};
+
+/** Asks which order the others join, and gives the new order to save. Injected as `merge`. */
+@Injectable({ providedIn: 'root' })
+export class MergeOrderService {
+  private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly failures = new Failures('MERGE');
+
+  /** Rejects without a value when it is refused or cancelled. */
+  async mergeOrders(orders: OrderRecord[]): Promise<SplitMergeTransferSet> {
+    if (!this.canMergeOrders(orders) || !(await this.zqAlert.askConfirmation(QUESTION))) throw false;
+    const data = orders.map((order) => {
+      const { guestunkid, display_order_no } = order.guestdata;
+      return { id: guestunkid, value: display_order_no, order };
+    });
+    const { order: parent } = await this.modalCtrl.pickOne({ title: 'Select Parent Order', data });
+    const layouts = this.storage.read('receiptType');
+    const layout =
+      parent.guestdata.ordertype === 'DINEIN' ? layouts?.DineinReceipt : layouts?.TakeawayReceipt;
+    const children = orders.filter((order) => order !== parent);
+    return new Regrouper(storedMaster).merge(parent, children, layout ?? ReceiptType.plain);
+  }
+
+  canMergeOrders(orders: OrderRecord[]): boolean {
+    for (const { guestdata, paymentdata } of orders) {
+      if (guestdata.morvel_ref_id) return this.failures.refusal('Warning', "Can't merge online orders!");
+      if (paymentdata.some(isLive)) {
+        return this.failures.refusal(
+          'Warning',
+          "Can't merge as payment is saved for at least one of the orders!",
+        );
+      }
+    }
+    return true;
+  }
+}

@@ -1,0 +1,84 @@
+import { inject, Injectable } from '@angular/core';
+import { isUnanswered } from '../../core/api/refusal.ts';
+import { text } from '../../core/texts/text.ts';
+import type { RegroupOperation, SavedOrders } from '../../order/api/order-api.service.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { soldLinesOf } from '../../order/engine/regroup/portions.ts';
+import type { SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { NOT_SYNCHRONISED, type OrderRef } from '../../order/roads/recall-road.ts';
+import { Failures } from '../../ui/failures.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+
+const NOT_DONE: Record<RegroupOperation, string> = {
+  SPLIT: 'The order was not split.',
+  MERGE: 'The orders were not merged.',
+  OTHER: 'The items were not moved.',
+};
+
+/** Which parts the orders have, and how many of each item at what total. */
+function contentOf(orders: OrderRecord[]): string {
+  const content = orders.map(
+    ({ guestdata, orderdata, discountdata, extrachargedata, paymentdata, tipdata }) => {
+      const sold = orderdata.flatMap(soldLinesOf);
+      const parts = [...sold, ...discountdata, ...extrachargedata, ...paymentdata, ...tipdata];
+      return [
+        guestdata.tableunkid,
+        parts.map((part) => [part.foliodetailunkid, part.void]),
+        sold.map(({ quantity }) => quantity),
+        orderdata.map(({ totalprice }) => totalprice),
+      ];
+    },
+  );
+  return JSON.stringify(content);
+}
+
+/** Reads the orders to regroup and saves the outcome. All of it rejects without a value once the user knows why. */
+@Injectable({ providedIn: 'root' })
+export class RegroupSave {
+  private readonly orderOp = inject(OrderService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = new Failures('ORDEROPERATION');
+
+  /** The back office's copies, after one lock check for all. */
+  async read(orders: readonly OrderRef[]): Promise<OrderRecord[]> {
+    if (!orders.every(({ foliounkid }) => foliounkid))
+      throw this.failures.refusal('Warning', NOT_SYNCHRONISED);
+    const joined = (key: keyof OrderRef) => orders.map((order) => order[key] ?? '').join(',');
+    const keys = { foliounkid: joined('foliounkid'), guestunkid: joined('guestunkid') };
+    const read = await this.failures.attempt(() => this.orderOp.getOrderForSplitMerge(keys));
+    if (!read) throw undefined;
+    const all = [read].flat();
+    if (all.length === orders.length && all.every(({ guestdata }) => !guestdata.isvoid)) return all;
+    throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
+  }
+
+  /**
+   * Ends the orders and saves what `regroup` makes of them. They aren't locked while it asks its questions, so
+   * they are read again: a line or a payment that another terminal has added would end with them.
+   */
+  async replace(
+    keys: readonly OrderRef[],
+    operation: RegroupOperation,
+    regroup: (orders: OrderRecord[]) => Promise<SplitMergeTransferSet>,
+  ): Promise<SavedOrders> {
+    const orders = await this.read(keys);
+    const content = contentOf(orders);
+    const set = await regroup(orders);
+    if (contentOf(await this.read(keys)) === content) return this.save(set, operation);
+    this.orderOp.publishDineInRefereshList();
+    throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
+  }
+
+  /** One request for the whole set, so that it is stored whole or not at all. */
+  async save(set: SplitMergeTransferSet, operation: RegroupOperation): Promise<SavedOrders> {
+    try {
+      return await this.loader.during(() => this.orderOp.saveSpliteMergeTransfer(set, operation));
+    } catch (failure) {
+      const fallback = isUnanswered(failure) ? text('order.lbl_regroup_unanswered') : NOT_DONE[operation];
+      throw this.failures.report(failure, { title: 'Warning', fallback });
+    } finally {
+      this.orderOp.publishDineInRefereshList();
+    }
+  }
+}

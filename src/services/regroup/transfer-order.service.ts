@@ -1,0 +1,156 @@
+import { inject, Injectable } from '@angular/core';
+import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
+import { Common } from '../../core/common.ts';
+import { DatabaseService } from '../../core/database/database.service.ts';
+import { isWaiting } from '../../core/database/local-orders.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
+import { OrderApiService } from '../../order/api/order-api.service.ts';
+import { isOn, sameId } from '../../order/engine/amounts.ts';
+import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { setOf } from '../../order/engine/regroup/regrouper.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { OrderPrinter } from '../../order/ports.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { RegroupEditors } from './regroup-editors.ts';
+import { RegroupSave } from './regroup-save.ts';
+import { type Table, TransferTarget } from './transfer-target.ts';
+
+/** Moves dine-in orders, or some of their items, to another table. Injected as `transfer`. */
+@Injectable({ providedIn: 'root' })
+export class TransferOrderService {
+  private readonly databaseService = inject(DatabaseService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly orderApiService = inject(OrderApiService);
+  private readonly orderOp = inject(OrderService);
+  private readonly orderPrinter = inject(OrderPrinter);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly editors = inject(RegroupEditors);
+  private readonly regroupSave = inject(RegroupSave);
+  private readonly transferTarget = inject(TransferTarget);
+  private readonly failures = new Failures('TRANSFER');
+  private readonly common = new Common();
+
+  /** Resolves when something has moved; else it rejects without a value, and the user knows why. */
+  async transfer(orders: OrderRecord[]): Promise<true> {
+    const type = orders.length > 1 ? 'order' : await this.getTransferType();
+    await (type === 'order' ? this.transferTable(orders) : this.transferQuantity(orders[0]));
+    return true;
+  }
+
+  canTransferOrder({ orderdata }: OrderRecord): boolean {
+    const lines = orderdata.filter(isLive);
+    const refuse = (reason: TextKey) => this.failures.refusal(text('front_common.lbl_warning'), text(reason));
+    if (lines.length === 1 && lines[0].quantity <= 1) return refuse('order.lbl_contains_only_one_quantity');
+    return lines.every((line) => divisorOf(line) === 1) || refuse('order.lbl_contains_splitted_quantity');
+  }
+
+  private async getTransferType(): Promise<string> {
+    const data = [
+      { id: 'order', value: text('order.lbl_transfer_order') },
+      { id: 'quantity', value: text('order.lbl_transfer_quantity') },
+    ];
+    return (await this.modalCtrl.pickOne({ title: text('order.lbl_select_transfer_type'), data })).id;
+  }
+
+  private async transferQuantity({ guestdata }: OrderRecord): Promise<void> {
+    const [order] = await this.regroupSave.read([guestdata]);
+    if (!this.canTransferOrder(order)) throw false;
+    const [source, target] = await this.editors.transfer(order);
+    await this.regroupSave.save(setOf([source, target]), 'OTHER');
+    this.zqAlert.showNotification(text('order.lbl_successfully_transferred_quantity'));
+    if (!isOn(this.common.getOutletConfig('dinein')?.printitemtransfer)) return;
+    const { table_name, display_order_no } = source.guestdata;
+    this.transferPrint(
+      'order.lbl_item_transfer',
+      await this.numbered(target),
+      `${table_name} / #${display_order_no}`,
+    );
+  }
+
+  /** A new target gets its number from the back office; without an answer its ticket goes by the table. */
+  private async numbered(order: OrderRecord): Promise<OrderRecord> {
+    const { display_order_no, foliounkid } = order.guestdata;
+    if (display_order_no || !foliounkid) return order;
+    const saved = await this.orderOp.getOrderOnlineData(foliounkid).catch(this.failures.log);
+    return { ...order, guestdata: saved?.guestdata ?? order.guestdata };
+  }
+
+  private async transferTable(orders: OrderRecord[]): Promise<void> {
+    const table = await this.transferTarget.chooseTable(orders[0].guestdata.tableunkid);
+    const moved = await this.loader.during(() => Promise.all(orders.map((order) => this.move(order, table))));
+    const stayed = orders
+      .filter((_, index) => !moved[index])
+      .map(({ guestdata }) => guestdata.display_order_no);
+    if (stayed.length) this.failures.tell('Warning', `Not moved: ${stayed.join(', ')}`);
+    else
+      this.zqAlert.showNotification(
+        `${text('order.lbl_successfully_transferred_order')} ${table.table_name}`,
+      );
+    if (stayed.length === orders.length) throw false;
+    this.orderOp.publishDineInRefereshList();
+  }
+
+  private async move(order: OrderRecord, table: Table): Promise<boolean> {
+    try {
+      await this.transferOrders(order, table);
+    } catch (failure) {
+      this.failures.log(failure);
+      return false;
+    }
+    if (isOn(this.common.getOutletConfig('dinein')?.printordertransfer)) {
+      const orderdata = order.orderdata
+        .filter(isLive)
+        .map((line) => ({ ...line, difference: line.quantity }));
+      const atTable = { ...order, guestdata: { ...order.guestdata, ...table }, orderdata };
+      this.transferPrint('order.lbl_table_transfer', atTable, order.guestdata.table_name);
+    }
+    return true;
+  }
+
+  /** A copy that waits on the device is moved there also when online: going up, it would bring the old table back. */
+  private async transferOrders({ guestdata }: OrderRecord, table: Table): Promise<void> {
+    const { foliounkid, guestunkid } = guestdata;
+    const local = (await this.databaseService.getAllOrders()).find(({ guestdata: own }) =>
+      foliounkid && own.foliounkid ? sameId(own.foliounkid, foliounkid) : own.guestunkid === guestunkid,
+    );
+    if (foliounkid && this.internetService.online && !(local && isWaiting(local))) {
+      await this.moveAtBackOffice(foliounkid, table);
+      if (local) this.refreshLocalCopy(local, foliounkid).catch(this.failures.log);
+      return;
+    }
+    if (!local) throw new Refusal('This order is not on this device.');
+    Object.assign(local.guestdata, table, { updated: 1, updated_at: DateTimeUtil.getUTCDateTimeString() });
+    await this.databaseService.updateOrder(local.guestdata.guestunkid, local);
+  }
+
+  private async moveAtBackOffice(foliounkid: string, { tableunkid }: Table): Promise<void> {
+    try {
+      accepted(await this.orderApiService.updateTableunkid({ foliounkid, tableunkid }));
+    } catch (failure) {
+      // Only the answer may have been lost.
+      const order = isUnanswered(failure) && (await this.orderApiService.getOrderData(foliounkid));
+      if (!order || !sameId(order.guestdata.tableunkid, tableunkid)) throw failure;
+    }
+  }
+
+  private async refreshLocalCopy(local: OrderRecord, foliounkid: string): Promise<void> {
+    await this.databaseService.keepSavedOrder(local, await this.orderApiService.getOrderData(foliounkid));
+  }
+
+  private transferPrint(caption: TextKey, order: OrderRecord, origin: string): void {
+    const guestdata = { ...order.guestdata, transferMessage: `${text(caption)} ${origin}` };
+    const copy = () => structuredClone({ ...order, guestdata });
+    this.failures.onlyLog(
+      () => this.orderPrinter.printKot(copy(), false, true),
+      () => this.orderPrinter.printCheckersKot(copy()),
+    );
+  }
+}

@@ -1,0 +1,82 @@
+import { inject, Injectable } from '@angular/core';
+import type { ChoiceRow } from '../../core/choice-row.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
+import { sameId } from '../../order/engine/amounts.ts';
+import { blankOrder, type OrderRecord } from '../../order/engine/order-record.ts';
+import { orderParams } from '../../order/roads/order-arithmetic.ts';
+import { Failures } from '../../ui/failures.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { NavigateSelectableComponent } from '../../ui/pickers/navigate-selectable.component.ts';
+import type { PathStep } from '../../ui/pickers/picker-params.ts';
+import { OrderListService } from '../order-list/order-list.service.ts';
+import { RegroupSave } from './regroup-save.ts';
+
+export interface Table {
+  tableunkid: string;
+  table_name: string;
+}
+
+const NEW_ORDER = { id: 'new', value: 'New Order' };
+const MOST_LISTED = 200;
+const TO_TABLE: TextKey[] = ['dinein.lbl_select_floor', 'dinein.lbl_select_table'];
+
+const tableOf = ({ id, value }: PathStep): Table => ({ tableunkid: String(id), table_name: value });
+
+/** Asks where a transfer goes. Rejects without a value when nothing is chosen or the user has been told why not. */
+@Injectable({ providedIn: 'root' })
+export class TransferTarget {
+  private readonly storage = inject(StorageService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly orderListService = inject(OrderListService);
+  private readonly regroupSave = inject(RegroupSave);
+  private readonly failures = new Failures('TRANSFER');
+
+  async chooseTable(ownTable: string | null): Promise<Table> {
+    const [, table] = await this.choose(TO_TABLE, (row) => (sameId(row.id, ownTable) ? [] : [row]));
+    return tableOf(table);
+  }
+
+  /** A running order of any table, as the back office has it now, or a new one there. */
+  async chooseOrder(source: OrderRecord): Promise<OrderRecord> {
+    const filter = { order_type: OrderTypeCode.DineIn, page_size: MOST_LISTED };
+    const running = await this.failures.attempt(() =>
+      this.orderListService.getList({ ...this.orderListService.runningFilter(), ...filter }),
+    );
+    if (!running) throw undefined;
+    const others = running.list.filter(
+      (row) => row.foliounkid && !sameId(row.foliounkid, source.guestdata.foliounkid),
+    );
+    const [, table, order] = await this.choose([...TO_TABLE, 'dinein.lbl_select_order'], (table) => {
+      const rows = others
+        .filter(({ tableunkid }) => sameId(tableunkid, table.id))
+        .map((row) => ({ id: row.foliounkid, value: row.display_order_no, desc: row.guest_name }));
+      return [{ ...table, list: [NEW_ORDER, ...rows] }];
+    });
+    const chosen = others.find(({ foliounkid }) => foliounkid === order.id);
+    if (!chosen)
+      return blankOrder({ ...orderParams.initOrderParams(OrderTypeCode.DineIn), ...tableOf(table) });
+    return (
+      await this.regroupSave.read([{ foliounkid: chosen.foliounkid, guestunkid: chosen.order_timestamp }])
+    )[0];
+  }
+
+  private choose(levels: TextKey[], offer: (table: ChoiceRow) => ChoiceRow[]): Promise<PathStep[]> {
+    const floors = Object.values(this.storage.read('APP_floor') ?? {}).filter(
+      (floor) => floor.tablelist?.length,
+    );
+    if (!floors.length) throw undefined;
+    const data = floors.map(({ floorunkid, floor_name, tablelist }) => ({
+      id: floorunkid,
+      value: floor_name,
+      list: tablelist.flatMap(({ tableunkid, table_name }) => offer({ id: tableunkid, value: table_name })),
+    }));
+    const action = levels.map((level) => text(level));
+    return this.modalCtrl.openSelectableModal(NavigateSelectableComponent, {
+      title: action.at(-1),
+      data,
+      action,
+    });
+  }
+}

@@ -1,0 +1,135 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { tunnel } from '../../core/api/request-body.ts';
+import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
+import {
+  type FiscalPrinter,
+  fiscalPrinters,
+  type FiscalResult,
+  type FiscalVouchers,
+} from '../../core/sync/fiscal-vouchers.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import type { Notice } from '../../ui/alert/notices.ts';
+import { Failures } from '../../ui/failures.ts';
+import {
+  type FiscalCommand,
+  FiscalCommandId,
+  fiscalTotals,
+  fiscalVoucher,
+  nonFiscalVoucher,
+} from './fiscal.rules.ts';
+
+/** The one port on which the devices speak without TLS. */
+const PLAIN_PORT = 3041;
+const PRINTED_NOTICE_MS = 1500;
+/** A save waits for its voucher, and a device that is switched off would hold it up for minutes. */
+const ANSWER_WITHIN_MS = 15_000;
+
+/** Sends vouchers and cash movements to the terminal's fiscal printers. */
+@Injectable({ providedIn: 'root' })
+export class FiscalPrinterService implements FiscalVouchers {
+  private readonly API = inject(ApiService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly failures = new Failures('FISCAL');
+  private readonly common = new Common();
+  private isQRFiscal = false;
+  private failureNotice?: Notice;
+
+  checkFiscalConfigure(): number {
+    return fiscalPrinters().length;
+  }
+
+  setFiscalData(qrEnabled: boolean): void {
+    this.isQRFiscal = qrEnabled;
+  }
+
+  getFiscalData(): boolean {
+    return this.isQRFiscal;
+  }
+
+  async callingFun(order: OrderRecord): Promise<FiscalResult> {
+    if (order.isVoidRequest || fiscalTotals(order).baldue === 0) {
+      return { type: 'Fiscal', data: await this.sendVoucher(order) };
+    }
+    const data = this.isQRFiscal ? await this.callingFiscal(nonFiscalVoucher(order)) : null;
+    return { type: 'NonFiscal', data };
+  }
+
+  /** A pay-in or pay-out of the till. */
+  moveCash(kind: 'cashIn' | 'cashOut', TotalAmount: Numeric): void {
+    this.callingFiscal({ CommandId: FiscalCommandId[kind], TotalAmount }).catch(this.failures.log);
+  }
+
+  /** Without a number, the last non-fiscal voucher. */
+  reprint(FiscalDocumentNo?: string): void {
+    const { reprintFiscal, reprintNonFiscal } = FiscalCommandId;
+    const CommandId = FiscalDocumentNo === undefined ? reprintNonFiscal : reprintFiscal;
+    this.callingFiscal({ CommandId, FiscalDocumentNo }).catch(this.failures.log);
+  }
+
+  /** Every device gets the command; the first answer or failure is the outcome. */
+  callingFiscal(command: FiscalCommand): Promise<string> {
+    const answers = fiscalPrinters().map((device) => this.send(device, JSON.stringify(command)));
+    const anyPrinted = Promise.any(answers);
+    anyPrinted.then(
+      () => this.tellOutcome(true),
+      () => this.tellOutcome(false),
+    );
+    return Promise.race([...answers, anyPrinted]);
+  }
+
+  /** A failure stays until it is closed: the "saved" that follows would take the place of a short notice. */
+  private tellOutcome(printed: boolean): void {
+    void this.failureNotice?.dismiss();
+    if (printed) {
+      return this.zqAlert.showNotification(
+        'Fiscal receipt successfully Printed ...........',
+        PRINTED_NOTICE_MS,
+      );
+    }
+    this.failureNotice = this.zqAlert.showNotificationWithButton(
+      'Fiscal receipt could not be printed.',
+      'OK',
+      false,
+    );
+    void this.failureNotice.present();
+  }
+
+  private async sendVoucher(order: OrderRecord): Promise<string | true> {
+    const command = fiscalVoucher(order, {
+      userName: this.common.getUserSetting().name ?? '',
+      now: DateTimeUtil.getWorkingDateTimeString(),
+      namesCurrencies: isOn(this.common.getCompanysetting().FiscalQREnabled),
+    });
+    if (!command) return true;
+    const reply = await this.callingFiscal(command);
+    if (this.isQRFiscal) this.storeReply(order.guestdata.foliounkid, reply);
+    return reply;
+  }
+
+  private storeReply(foliounkid: string | undefined, reply: string): void {
+    const AckNo = parseJson<{ AcknowledgmentNo?: Numeric }>(reply)?.AcknowledgmentNo;
+    const requests = [
+      tunnel('fiscal/saveFiscalResponse', { foliounkid, fiscal_info: JSON.stringify(reply) }),
+      tunnel('frontservice/saveAcknowledgementNo', { AckNo, foliounkid }),
+    ];
+    for (const request of requests) {
+      this.API.doPost(request)
+        .then((answer) => answer.status?.toLowerCase() === 'success' || this.failures.log(answer))
+        .catch(this.failures.log);
+    }
+  }
+
+  private send({ fiscalip, fiscalport, url = '' }: FiscalPrinter, params: string): Promise<string> {
+    const scheme = Number(fiscalport) === PLAIN_PORT ? 'http' : 'https';
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => reject({ status: 0, statusText: 'No answer' }), ANSWER_WITHIN_MS);
+      this.API.makeXHRRequest({ method: 'POST', url: `${scheme}://${fiscalip}:${fiscalport}/${url}`, params })
+        .finally(() => clearTimeout(timer))
+        .then(resolve, reject);
+    });
+  }
+}

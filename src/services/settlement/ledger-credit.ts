@@ -1,0 +1,30 @@
+import { inject, Injectable } from '@angular/core';
+import { dateText } from '../../core/dates/date-forms.ts';
+import { Privilege } from '../../core/privileges.ts';
+import type { LedgerAccount } from '../../core/records/master-data.ts';
+import { isBlank, num, round4 } from '../../order/engine/amounts.ts';
+import { TenderChecks } from '../../order/roads/tender-checks.ts';
+import { Failures } from '../../ui/failures.ts';
+
+type Account = Pick<LedgerAccount, 'cfaccountunkid' | 'business_name' | 'credit_limit'>;
+
+/** The credit limit of a city-ledger account. */
+@Injectable({ providedIn: 'root' })
+export class LedgerCredit {
+  private readonly tenderChecks = inject(TenderChecks);
+  private readonly failures = new Failures('SETTLEMENT');
+
+  /** False once the user knows why not. `unsaved` is on the account already, but not in its balance. */
+  async allows(account: Account, amount: number, unsaved = 0): Promise<boolean> {
+    if (isBlank(account.credit_limit)) return true;
+    const today = dateText(new Date());
+    const balance = await this.failures.attempt(
+      () => this.tenderChecks.getCashierDetails(today, today, account.cfaccountunkid),
+      { title: 'Error', fallback: 'Something went wrong!' },
+    );
+    if (balance === undefined) return false;
+    const available = round4(num(account.credit_limit) - balance - unsaved);
+    if (amount <= available) return true;
+    return !!(await this.tenderChecks.mayExceed(account, available, Privilege.exceedLedgerLimit));
+  }
+}
