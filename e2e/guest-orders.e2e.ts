@@ -1,0 +1,143 @@
+import type { Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
+import { expect, test } from './fixtures.ts';
+import { onFloor, openFloor, panel, table, tapTable } from './floor-steps.ts';
+import { answer, dialog, dialogsClosed, NO_HISTORY, pick } from './order-steps.ts';
+import { expectTickets } from './print-steps.ts';
+import { registeredAt } from './socket-steps.ts';
+import { button, setFirstPage, signIn } from './steps.ts';
+import { openFromMenu } from './summary-steps.ts';
+
+test.use({ officeOptions: [...NO_HISTORY, '--guest-orders'] });
+test.slow();
+
+const MARKUP = '<b>hot</b>';
+/** The first retry comes after ten seconds. */
+const RECONNECTED = { timeout: 30_000 };
+
+const alerts = (page: Page) => page.locator('morvel-notification-alert');
+const card = (page: Page, words: string) => alerts(page).getByRole('group').filter({ hasText: words });
+const play = (office: BackOffice, as: string, scene: string, more = {}) =>
+  office.demo('play', { as, do: scene, ...more });
+
+async function takePhone(page: Page): Promise<Page> {
+  const phone = await page.context().newPage();
+  await phone.goto('/demo/phone.html');
+  await expect(phone.getByRole('status')).toHaveText('Connected');
+  await page.bringToFront();
+  return phone;
+}
+
+async function order(phone: Page, place: string, dish = 'Garlic bread'): Promise<void> {
+  await phone.getByLabel('Place').selectOption(place);
+  await phone.getByLabel('Dish').selectOption(dish);
+  await phone.getByLabel('Remark').fill(MARKUP);
+  await button(phone, 'Order').click();
+}
+
+const expectHeard = (phone: Page, words: string) =>
+  expect(phone.getByRole('listitem').first()).toContainText(words, RECONNECTED);
+
+/** Keeps hold of the tone, which is in no document. */
+const HEAR = `{ const play = Audio.prototype.play; Audio.prototype.play = function () { globalThis.tone = this; return play.call(this); }; }`;
+const rings = (page: Page) => page.evaluate<boolean>('!!globalThis.tone && tone.loop && !tone.paused');
+
+test('a guest orders, adds, is blocked and unblocked', async ({ page, office, browser }) => {
+  const other = await (await browser.newContext({ baseURL: office.url })).newPage();
+  for (const terminal of [page, other]) await terminal.addInitScript(HEAR);
+  const joined = [page, other].map((terminal) => registeredAt(terminal, 'relay'));
+  await Promise.all([openFloor(page, office, 'manager'), openFloor(other, office, 'waiter'), ...joined]);
+  const phone = await takePhone(page);
+  await expect(table(page, '3')).toContainText('1 Pending');
+
+  await order(phone, 'Table 1');
+  for (const terminal of [page, other]) {
+    await expect(card(terminal, 'New order at table 1')).toBeVisible();
+    await expect.poll(() => rings(terminal)).toBe(true);
+  }
+  await button(card(page, 'New order at table 1'), 'Accept').tap();
+  for (const terminal of [page, other]) {
+    await expect(card(terminal, 'table 1')).toBeHidden();
+    await expect(table(terminal, '1')).toContainText('1 Running');
+    expect(await rings(terminal)).toBe(false);
+  }
+  await expectHeard(phone, 'accepted');
+  await expectTickets(office, 'Kitchen', MARKUP);
+  await other.context().close();
+
+  // With an order number that the back office hasn't heard of yet, as after working offline.
+  await Promise.all([registeredAt(page, 'relay'), page.reload()]);
+  await onFloor(page);
+  await tapTable(page, '1');
+  await order(phone, 'Table 1', 'Garlic prawns');
+  await panel(page).getByRole('tab', { name: 'Pending 1' }).tap();
+  await expect(panel(page)).toContainText(MARKUP);
+  await button(panel(page), 'Accept').tap();
+  await expect(panel(page).getByRole('tab', { name: 'Running 1', selected: true })).toBeVisible();
+  await expect(panel(page).locator('.order-line')).toHaveCount(2);
+  const [, addition] = await expectTickets(office, 'Kitchen', 'Garlic bread', 'Garlic prawns');
+  expect(addition).not.toContain('Garlic bread');
+  await page.keyboard.press('Escape');
+  await onFloor(page);
+
+  await order(phone, 'Table 2');
+  await button(card(page, 'table 2'), 'Block').tap();
+  await expectHeard(phone, 'now blocked');
+  await order(phone, 'Table 2');
+  await expectHeard(phone, 'ask the staff');
+  await openFromMenu(page, 'Blocked devices');
+  await button(dialog(page).getByRole('group', { name: 'Guest phone' }), 'Unblock').tap();
+  await button(page.getByRole('alertdialog'), 'Unblock').tap();
+  await expect(dialog(page)).toContainText('No records found');
+  await page.keyboard.press('Escape');
+
+  await order(phone, 'Room 101');
+  await openFromMenu(page, 'Room service');
+  await page.getByRole('group', { name: '101', exact: true }).locator('.body').tap();
+  await button(panel(page), 'Accept').tap();
+  await expectHeard(phone, 'accepted');
+});
+
+test('after a lost line nothing that waits is missed, and the guest hears the answer', async ({
+  page,
+  office,
+}) => {
+  await setFirstPage(office, 'manager', '0');
+  await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await button(card(page, 'Online orders are waiting.'), 'Put away').tap();
+  const phone = await takePhone(page);
+  await phone.getByLabel('Outlet').selectOption('Garden Bar');
+  await order(phone, 'Take away', 'Fries');
+  await expect(card(page, 'New take-away order')).toBeVisible();
+  await page.locator('contactless-button button').tap();
+  const row = page.locator('contactless').getByRole('group');
+  await expect(row).toContainText(MARKUP);
+
+  await office.demo('sockets', undefined, 'DELETE');
+  await expect(card(page, 'interrupted')).toHaveCount(2);
+  await play(office, 'marketplace', 'order', { name: MARKUP });
+  await play(office, 'guest', 'order', { outlet: 'Garden Bar', place: 'Delivery', device: 'other' });
+  await button(row, 'Accept').first().press('Enter');
+  await expectHeard(phone, 'accepted');
+  await expect(card(page, 'interrupted')).toHaveCount(0);
+  await expect(card(page, 'New take-away order')).toBeHidden();
+
+  await button(card(page, 'New delivery order'), 'Accept').tap();
+  await answer(page, 'Save');
+  await expect(page.getByRole('tab', { name: 'Accepted 2' })).toBeVisible();
+
+  await button(card(page, MARKUP), 'Decline').tap();
+  await expect(dialog(page)).toContainText('Penalty: 2.00');
+  await answer(page, 'Continue');
+  await pick(page, 'Kitchen is full');
+  await dialogsClosed(page);
+  await expect(card(page, MARKUP)).toContainText('Cancelled');
+  await card(page, MARKUP).getByRole('button').first().tap();
+  await expect(alerts(page).getByText('Cancelled')).toBeHidden();
+  await expect(page.locator('contactless')).toBeHidden();
+
+  await expect(page.getByRole('tab', { name: 'Preparing 5' })).toBeVisible();
+  await order(phone, 'Take away', 'Fries');
+  await button(card(page, 'New take-away order'), 'Accept').tap();
+  await expect(page.getByRole('tab', { name: 'Preparing 6' })).toBeVisible();
+});

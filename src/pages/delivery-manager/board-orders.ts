@@ -1,0 +1,90 @@
+import { inject } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import type { HubOrder } from '../../services/online-orders/hub-order.ts';
+import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { type Page, PagedList, type PageRequest } from '../../ui/lists/paged-list.ts';
+import {
+  cancelOrderSort,
+  type DeliveryTab,
+  keyOf,
+  matchesSearch,
+  processSingleOrder,
+  sortOrders,
+  tabCounts,
+} from './board.rules.ts';
+
+interface BoardFilter {
+  tab: DeliveryTab;
+  searchText: string;
+}
+
+const PAGE_SIZE = 15;
+
+/** The orders of the board's tab, and the counts of all tabs. Made where `inject` works. */
+export class BoardOrders {
+  private readonly morvel = inject(OnlineOrderHubService);
+  private readonly failures = new Failures('DELIVERYMANAGER');
+
+  readonly morvelEnabled = !!new Common().getFromTerminalConfig('morvel_ref_id');
+  readonly list = new PagedList<HubOrder, BoardFilter>({
+    filter: { tab: this.morvelEnabled ? 'NEW' : 'PREPARING', searchText: '' },
+    pageSize: PAGE_SIZE,
+    read: (filter, page) => this.readPage(filter, page),
+    keyOf,
+    onFailure: this.failures.log,
+  });
+  counts = tabCounts({});
+
+  private countRequests = 0;
+
+  get tab(): DeliveryTab {
+    return this.list.filter.tab;
+  }
+
+  get shown(): HubOrder[] {
+    const { rows, filter } = this.list;
+    if (filter.tab === 'NEW') return rows.filter((order) => matchesSearch(order, filter.searchText));
+    return filter.tab === 'ALL' ? cancelOrderSort(rows) : rows;
+  }
+
+  /** The cards stay until the reply is there, so the list keeps its place. */
+  async fetchOrders(): Promise<void> {
+    await Promise.all([this.list.refresh(), this.fetchSavedOrdersCount()]);
+  }
+
+  /** New orders are searched among those at hand, the others at the back office. */
+  searchOrder(searchText: string): void {
+    if (this.tab === 'NEW') this.list.filter = { tab: this.tab, searchText };
+    else void this.list.load({ searchText });
+  }
+
+  morvelOnNewOrder(order: HubOrder): void {
+    const { rows, state } = this.list;
+    if (rows.some((row) => keyOf(row) === keyOf(order))) return;
+    // A reply that is under way may be from before this order or from after it.
+    if (state !== 'loaded') return void this.fetchOrders();
+    if (this.tab === 'NEW') this.list.rows = [processSingleOrder(order), ...rows];
+    this.counts.NEW++;
+    this.counts.ALL++;
+  }
+
+  private async fetchSavedOrdersCount(): Promise<void> {
+    const request = ++this.countRequests;
+    const reply = await this.morvel._getSavedOrdersCount().catch(this.failures.log);
+    if (reply && request === this.countRequests) this.counts = tabCounts(reply.data ?? {});
+  }
+
+  private async readPage(
+    { tab, searchText }: BoardFilter,
+    { offset, size }: PageRequest,
+  ): Promise<Page<HubOrder>> {
+    const { data } = await this.morvel._getSavedOrders({
+      status: tab === 'PREPARING' && this.morvelEnabled ? 'inprogress' : tab,
+      pageno: offset + 1,
+      pagesize: size,
+      searchtext: tab === 'NEW' ? '' : searchText,
+    });
+    return { rows: sortOrders((data ?? []).map(processSingleOrder), Date.now()) };
+  }
+}

@@ -1,0 +1,71 @@
+import { memberOf } from '../../core/api/http.ts';
+import { type JsonText, parseJson } from '../../core/records/values.ts';
+import type { OrderItemModel } from '../../order/engine/order-item-model.ts';
+import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
+import { readOrder } from '../../order/engine/read-order.ts';
+import type { GuestOrder } from './hub-order.ts';
+import type { QueueEntry } from './online-topics.ts';
+
+const DINE_IN = 1;
+
+export interface ContactlessQueueRow {
+  cldorderqueueunkid: string;
+  device_UUID: string;
+  order_info: JsonText;
+  outletunkid: string;
+  tableunkid?: string;
+  /** Once it is accepted. */
+  foliounkid?: string;
+  status: string;
+}
+
+/** What the relay has passed on, if it is a queue entry: anybody may send there. */
+export function readEntry(data: unknown): QueueEntry | undefined {
+  const [queueunkid, order] = [memberOf(data, 'queueunkid'), memberOf(data, 'orderInfo')];
+  if (!queueunkid || !memberOf(memberOf(order, 'guestdata'), 'guestunkid')) return undefined;
+  try {
+    const orderInfo: GuestOrder = readOrder(structuredClone(order as OrderRecord));
+    if (orderInfo.neworderdata)
+      orderInfo.neworderdata = readOrder({ orderdata: orderInfo.neworderdata }).orderdata;
+    return { ...(data as QueueEntry), orderInfo };
+  } catch {
+    // Its lists hold something other than lines.
+    return undefined;
+  }
+}
+
+/** Nothing for a row whose order can't be read. */
+export function entryOfRow(row: ContactlessQueueRow): QueueEntry | undefined {
+  const { cldorderqueueunkid: queueunkid, device_UUID: device_id, outletunkid } = row;
+  return readEntry({ queueunkid, device_id, outletunkid, orderInfo: parseJson(row.order_info) });
+}
+
+export const entriesOf = (rows: ContactlessQueueRow[]): QueueEntry[] =>
+  rows.flatMap((row) => entryOfRow(row) ?? []);
+
+/** A copy of a saved order with the guest's added lines among its own. */
+export function withAddedLines(order: OrderRecord, model: OrderItemModel): OrderRecord {
+  if (!order.guestdata.foliounkid) return structuredClone(order);
+  const { neworderdata = [], ...merged } = structuredClone(order);
+  const lines = merged.orderdata;
+  const mode = order.guestdata.type === DINE_IN ? ReceiptType.bySeatAndCourse : ReceiptType.plain;
+  for (const added of neworderdata) {
+    const live = model.getIndexOfItem(mode, lines, added);
+    if (live < 0) {
+      lines.push(added);
+      continue;
+    }
+    const voided = model.getIndexOfVoidItem(ReceiptType.bySeatAndCourse, lines, added);
+    model.addQuantity(lines[live], added.quantity);
+    if (voided < 0) continue;
+    if (lines[voided].quantity <= 1) lines.splice(voided, 1);
+    else model.removeQuantity(lines[voided], 1);
+  }
+  return merged;
+}
+
+/** The platform that a blocked phone named; its record may come with escaped quotes. */
+export function deviceName(device_info: JsonText | null): string {
+  const platform = memberOf(parseJson(device_info?.replaceAll('&#34;', '"')), 'platform');
+  return typeof platform === 'string' ? platform : '';
+}

@@ -1,0 +1,144 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { memberOf } from '../../core/api/http.ts';
+import { AppEnvironment } from '../../core/app-environment.ts';
+import { Common } from '../../core/common.ts';
+import { DeviceService } from '../../core/device/device.service.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { Privilege } from '../../core/privileges.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
+import type { GuestChannel } from '../../order/ports.ts';
+import { type PushMessage, PushRegistration } from '../../platform/push-registration.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { NoticeSocket, type SocketMessage } from './notice-socket.ts';
+
+declare module '../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** What waits for the relay, oldest first. */
+    CLDNotificationQueue: SocketMessage[];
+  }
+}
+
+const HUB_ORDER_EVENTS = ['new_order', 'status_update', 'rider_assigned', 'outlet_status_update'];
+const GUEST_ORDER_EVENTS = ['new_order', 'updated_order', 'order_settlement'];
+const PUSH_CHANNEL = {
+  id: 'onlineCustomSound',
+  name: 'Online orders',
+  description: 'Sound for online order notification',
+  importance: 4,
+  sound: 'online_order_tone',
+} as const;
+const REGISTER_QUESTION = {
+  title: 'Online order notifications',
+  message:
+    "Please register your device for online orders or else you won't be able to receive real time notifications.",
+  primaryButton: 'Register Now',
+};
+
+/** Turns what the hub and the relay send into topics, and carries messages to the relay. Injected as `pushNT`. */
+@Injectable({ providedIn: 'root' })
+export class NotificationSystemService implements GuestChannel {
+  private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly deviceService = inject(DeviceService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly push = inject(PushRegistration);
+  private readonly log = new Failures('NOTIFICATION').log;
+  private readonly common = new Common();
+
+  private readonly hub: NoticeSocket = new NoticeSocket(() => AppEnvironment.urls.morvelNotificationSocket, {
+    opened: (again) => {
+      this.hub.send({ event: 'reg_outlet', outlet_id: this.common.getFromTerminalConfig('morvel_ref_id') });
+      if (again) this.eventListener.publish('morvel:reconnected');
+    },
+    received: (message) => this.fromHub(message),
+    lost: (notice) => this.eventListener.publish('morvel:new-notification', notice),
+  });
+
+  private readonly relay = new NoticeSocket(() => AppEnvironment.urls.contactlessNotificationSocket, {
+    opened: (again) => this.joinRelay(again),
+    received: ({ event: type = '', data }) =>
+      this.eventListener.publish(
+        GUEST_ORDER_EVENTS.includes(type)
+          ? 'contactless:new-notification'
+          : 'contactless:order-manipulated-notification',
+        { type, data },
+      ),
+    lost: (notice) => this.eventListener.publish('contactless:new-notification', notice),
+  });
+
+  constructor() {
+    const life = inject(DestroyRef);
+    life.onDestroy(() => this.disconnectWebSockets());
+    // An outage of the whole network easily outlasts the three retries.
+    const revive = () => [this.hub, this.relay].forEach((socket) => socket.revive());
+    this.eventListener.subscribe('app:InternetStatus', ({ data }) => data === 'online' && revive(), life);
+  }
+
+  initNotificationSystem(): void {
+    this.disconnectWebSockets();
+    const hearsHub =
+      !!this.common.getFromTerminalConfig('morvel_ref_id') &&
+      this.common.hasPrivilege(Privilege.deliveryManager);
+    if (this.push.available) {
+      (hearsHub ? this.initPush() : this.deviceService.registerDeviceForPushNotification('')).catch(this.log);
+    } else if (hearsHub) this.hub.start();
+    if (this.common.allowContactless()) this.relay.start();
+  }
+
+  disconnectWebSockets(): void {
+    this.hub.stop();
+    this.relay.stop();
+  }
+
+  sendNotificationToCLD(event: 'order_status_update' | 'order_manipulated', data: object): void {
+    if (this.relay.send({ event, data })) return;
+    this.storage.add('CLDNotificationQueue', [
+      ...(this.storage.read('CLDNotificationQueue') ?? []),
+      { event, data },
+    ]);
+  }
+
+  private joinRelay(again: boolean): void {
+    this.relay.send({
+      event: 'veltra_reg_outlet',
+      data: { outlet_id: this.common.getOutletID(), app: 'veltra' },
+    });
+    for (const message of this.storage.read('CLDNotificationQueue') ?? []) this.relay.send(message);
+    this.storage.remove('CLDNotificationQueue');
+    if (again) this.eventListener.publish('contactless:reconnected');
+  }
+
+  private fromHub({ event: type = '', data }: SocketMessage): void {
+    const kind = memberOf(data, 'notification_type') as Numeric;
+    if (HUB_ORDER_EVENTS.includes(type))
+      this.eventListener.publish('morvel:new-notification', { type, data });
+    if (type === 'morvel_complaints') this.eventListener.publish('complain-notification', kind);
+    if (type === 'delete_complaint') this.eventListener.publish('delete-morvel-complaints', kind);
+    if (type === 'update_stock') this.eventListener.publish('item-lookup:update-stock-notification');
+  }
+
+  private async initPush(): Promise<void> {
+    await this.push.listen(PUSH_CHANNEL, (message) => this.fromPush(message));
+    while (!this.internetService.isInternetConnected()) {
+      if (this.storage.read('appSetting')?.push_reg_id) return;
+      if (!(await unlessDismissed(this.zqAlert.askConfirmation(REGISTER_QUESTION)))) return;
+      if (!this.internetService.isInternetConnected())
+        this.zqAlert.showNotification('Please check your internet connection and try again');
+    }
+    const id = await this.push.requestId();
+    if (id) await this.deviceService.registerDeviceForPushNotification(id);
+  }
+
+  private fromPush({ foreground, data: { is_morvel, notification_type, payload } }: PushMessage): void {
+    if (!isOn(is_morvel as Numeric)) return;
+    this.eventListener.publish(foreground ? 'morvel:new-notification' : 'morvel:notification-clicked', {
+      type: String(notification_type),
+      data: typeof payload === 'string' ? parseJson(payload) : payload,
+    });
+  }
+}

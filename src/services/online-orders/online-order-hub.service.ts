@@ -1,0 +1,194 @@
+import { inject, Injectable } from '@angular/core';
+import { accepted, isFailure, Refusal } from '../../core/api/refusal.ts';
+import type { Reply } from '../../core/api/server-reply.ts';
+import { memberOf } from '../../core/api/http.ts';
+import { OnlineOrderStatus } from '../../core/enumerations.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { later } from '../../core/later.ts';
+import { isOn, type Numeric } from '../../core/records/values.ts';
+import { type GuestEvent, GuestNotificationService } from '../../order/api/guest-notification.service.ts';
+import { OrderApiService } from '../../order/api/order-api.service.ts';
+import { type OrderRecord, VoidKind } from '../../order/engine/order-record.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { type Driver, HubClient, type HubReply } from './hub-client.ts';
+import type { HubOrder } from './hub-order.ts';
+import { HubQuestions } from './hub-questions.ts';
+import { OrderDetails } from './order-details.ts';
+import { NOT_PRINTED, warnOfMissingTicket, wholeTicket } from './whole-ticket.ts';
+
+export const DeliveryStatus = { preparing: 0, foodReady: 1, dispatched: 2, completed: 3 } as const;
+export type DeliveryStatus = (typeof DeliveryStatus)[keyof typeof DeliveryStatus];
+
+/** The hub's answers to a change that came too late. */
+const LATE = new Map<unknown, string>([
+  ['OrderAlreadyProcessed', 'Order already cancelled due to timeout.'],
+  ['OrderStatusUpdated', 'Order status has already updated.'],
+]);
+const WENT_WRONG = 'Something Went Wrong!';
+const GUESTS_A_PAGE = 30;
+
+/**
+ * The marketplaces' orders and the outlet's deliveries. What was closed or has been told rejects without a
+ * reason; a refusal or a failed request is the caller's to report. Injected as `morvel`.
+ */
+@Injectable({ providedIn: 'root' })
+export class OnlineOrderHubService extends HubClient {
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly eventListener = inject(EventBus);
+  private readonly orderApi = inject(OrderApiService);
+  private readonly notificationService = inject(GuestNotificationService);
+  private readonly questions = inject(HubQuestions);
+  private readonly orderDetails = later(() => Promise.resolve(OrderDetails));
+  private readonly printService = later(
+    async () => (await import('../../print/print.service.ts')).PrintService,
+  );
+  private readonly driversByOutlet = new Map<string, Driver[]>();
+
+  async _acceptOrder(order: HubOrder): Promise<HubReply> {
+    const details = Object.assign(order.order.details, await this.questions.timings(order));
+    const { prep_time, delivery_time, expected_delivery_time, foliounkid } = details;
+    const timings = { prep_time, delivery_time, expected_delivery_time };
+    const reply = await this.changeStatus(order, OnlineOrderStatus.acknowledged, timings).catch(
+      warnOfMissingTicket,
+    );
+    const late = LATE.get(reply.resultValue);
+    if (!late && foliounkid) this._printOnConfirm(foliounkid).catch((error) => this.notPrinted(error));
+    this.zqAlert.showNotification(late ?? 'Successfully accepted the order!');
+    return reply;
+  }
+
+  async _declineOrder(order: HubOrder): Promise<HubReply> {
+    const reason = await this.questions.declineReason(order);
+    const extras = { ...reason, voidedby: this.common.getUserID(), voidType: VoidKind.voidOrder };
+    const reply = await this.changeStatus(order, OnlineOrderStatus.cancelled, extras);
+    this.zqAlert.showNotification(LATE.get(reply.resultValue) ?? reply.message);
+    return reply;
+  }
+
+  /** `status` is an `OnlineOrderStatus` word in any letter case. */
+  async _zMUpdateOrderStatus(order: HubOrder, status: string, extras: object = {}): Promise<HubReply> {
+    const word = OnlineOrderStatus[status.toLowerCase() as keyof typeof OnlineOrderStatus];
+    const reply = await this.changeStatus(order, word, extras);
+    this.zqAlert.showNotification(reply.message);
+    return reply;
+  }
+
+  _getRejectionReason(): Promise<string> {
+    return this.questions.callBackReason();
+  }
+
+  /** Swiggy's orders can't be declined: its partner is asked to call. */
+  async contactSwiggyPatner(order: HubOrder): Promise<HubReply> {
+    const rejection_message = await this._getRejectionReason();
+    return this._zMUpdateOrderStatus(order, OnlineOrderStatus.onhold, { rejection_message });
+  }
+
+  /** For the outlet's own orders. `notice` names the guest message that follows. */
+  async _zQUpdateOrderStatus(
+    foliounkid: Numeric,
+    status: DeliveryStatus,
+    notice?: { event?: GuestEvent | ''; data?: (HubOrder | OrderRecord)[] },
+    swiggy_rider_request = false,
+  ): Reply {
+    const change = { foliounkid, status, ...this.outlet, swiggy_rider_request };
+    const reply = await this._execVeltra('Post', 'delivery/updateorderstatus', change);
+    if (notice?.event && notice.data?.length) {
+      const { data, event } = notice;
+      this.failures.onlyLog(() => this.notificationService.sendNotification(data, event));
+    }
+    return reply;
+  }
+
+  /** Shows a fresh copy from the back office, and ends when its dialog has closed. Reports its own failures. */
+  async _viewOrderDetail(which: { order: HubOrder } | { foliounkid: Numeric }): Promise<void> {
+    const filter =
+      'foliounkid' in which
+        ? { foliounkid: which.foliounkid }
+        : { merchant_ref_id: which.order.order.details.ref_id };
+    const order = await this.failures.attempt(
+      async () =>
+        (await this._getOrder(filter)).data.at(0) ?? Promise.reject(new Refusal('This order was not found.')),
+    );
+    if (order) await (await this.orderDetails()).show(order, 'large');
+  }
+
+  /** An outlet without drivers leaves the order as it is. */
+  async assign_Driver(order: HubOrder): Promise<HubOrder> {
+    const { outletunkid } = this.outlet;
+    const drivers =
+      this.driversByOutlet.get(outletunkid) ?? (await this.loader.during(() => this._getDriverList())).data;
+    this.driversByOutlet.set(outletunkid, drivers);
+    if (!drivers.length) return order;
+    const data = drivers.map(({ driverid, drivername, mobile }) => ({
+      id: driverid,
+      value: drivername,
+      mobile,
+    }));
+    const { id, value, mobile } = await this.modalCtrl.pickOne({ title: 'Select Driver', data });
+    const { details } = order.order;
+    await this.loader.during(() => this._assignDriver(details.foliounkid ?? '', id, value));
+    Object.assign(details, { drivername: value, driver_contact: mobile });
+    return order;
+  }
+
+  /** `orderId` is the order's `platform_ref_id`. */
+  async requestAdditionalDriver(orderId: string): Promise<true> {
+    const request = async () => {
+      const granted = await this._requestAdditionalDriver(orderId);
+      if (Number(granted.code) !== 200) throw new Refusal(granted.message, granted);
+      return accepted(await this._addRequestDriverPOS(orderId), 200);
+    };
+    const recorded = await this.failures.attempt(request, { fallback: WENT_WRONG });
+    if (!recorded) return Promise.reject(false);
+    this.zqAlert.showNotification(recorded.message);
+    this.eventListener.publish('morvel:status-update', { ref_id: '', status: '' });
+    return true;
+  }
+
+  async _getGuestList<Guest>(pageno: number, searchtext: string): Reply<Guest[]> {
+    if (!this.internetService.online) {
+      this.zqAlert.showNoInternetMessage();
+      return Promise.reject(false);
+    }
+    const data = { pageno, pagesize: GUESTS_A_PAGE, searchtext };
+    try {
+      return accepted(
+        await this.API.doGet<Guest[]>({ url: 'customerlookup/getlistfordeliverymanager', data }),
+        200,
+      );
+    } catch (error) {
+      if (!isFailure(error)) throw error;
+      this.failures.log(error);
+      return Promise.reject(this.failures.refusal('Warning', WENT_WRONG));
+    }
+  }
+
+  private async changeStatus({ order }: HubOrder, status: string, extras: object): Promise<HubReply> {
+    const { ref_id, source } = order.details;
+    const reply = await this.loader.during(() => this._updateStatus(ref_id, status, extras, source));
+    if (memberOf(reply.resultValue, 'error') !== 'warning') return reply;
+    return Promise.reject(this.failures.refusal('Warning', reply.message));
+  }
+
+  private async _printOnConfirm(foliounkid: string): Promise<void> {
+    const { online_printkotonconfirm: kot, online_printreceiptonconfirm: receipt } =
+      this.common.getOutletConfig('delivery') ?? {};
+    if (!isOn(kot) && !isOn(receipt)) return;
+    const [order, printer] = await Promise.all([
+      this.orderApi.getOrderData(String(foliounkid)),
+      this.printService(),
+    ]);
+    const ticket = wholeTicket(order);
+    if (isOn(receipt)) this.failures.onlyLog(() => printer.printReceipt(order));
+    if (isOn(kot)) this.failures.onlyLog(() => printer.printKot(ticket, false, true));
+  }
+
+  private notPrinted(error: unknown): void {
+    this.failures.log(error);
+    this.failures.tell('Warning', NOT_PRINTED);
+  }
+}

@@ -1,0 +1,163 @@
+import { TestBed } from '@angular/core/testing';
+import { GuestNotificationService } from '../../order/api/guest-notification.service.ts';
+import { PrintService } from '../../print/print.service.ts';
+import { demo } from '../../testing/back-office.ts';
+import { button } from '../../testing/dialog-gestures.ts';
+import { signIn } from '../../testing/sign-in.ts';
+import { closeTill, fault, requestsTo, type StoredFolio, Till } from '../../testing/till.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { ContactlessOrderService } from './contactless-order.service.ts';
+import type { HubOrder } from './hub-order.ts';
+import { NoticeSocket } from './notice-socket.ts';
+import { OnlineOrderHubService } from './online-order-hub.service.ts';
+import type { ChannelNotice, QueueEntry } from './online-topics.ts';
+
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  await closeTill();
+});
+
+async function guestOrders(place: string): Promise<QueueEntry> {
+  await demo('play', { as: 'guest', do: 'enable' });
+  return (await demo<{ data: QueueEntry }>('play', { as: 'guest', do: 'order', place })).data;
+}
+
+const watchAlerts = () => vi.spyOn(TestBed.inject(AlertService), 'showAlertMessage').mockResolvedValue(true);
+
+it("makes one order at the menu's prices of two acceptances, a lost reply and a forged price", async () => {
+  const till = await Till.open();
+  const [cld, alert] = [TestBed.inject(ContactlessOrderService), watchAlerts()];
+  const entry = await guestOrders('Table 1');
+  const [{ totalprice }] = entry.orderInfo.orderdata;
+  Object.assign(entry.orderInfo.orderdata[0], {
+    price: 0.01,
+    apply_rate: 0.01,
+    baseprice: 0.01,
+    totalprice: 0.02,
+  });
+
+  await fault('contactless/updatestatus', 'lose-reply');
+  expect([await cld._acceptOrder(entry), await cld._acceptOrder(entry)]).toEqual([true, false]);
+  expect(alert.mock.calls).toEqual([['Warning', 'This order has already been handled.']]);
+  await expect.poll(() => till.printed).toEqual(['saveOrder', 'kot', 'checker', 'labels']);
+
+  const orders = async () =>
+    (await demo<StoredFolio[]>('table/folio')).filter(({ guestdata }) => guestdata.contactless);
+  const [first] = await orders();
+  expect(first.orderdata[0].totalprice).toBe(totalprice);
+
+  // Both additions were made to the same version of the order.
+  for (const added of [await guestOrders('Table 1'), await guestOrders('Table 1')])
+    await cld._acceptOrder(added);
+  expect(await orders()).toMatchObject([
+    {
+      guestdata: { display_order_no: first.guestdata.display_order_no },
+      orderdata: [{ quantity: 6 }, { quantity: 3 }],
+    },
+  ]);
+  expect(till.storage.read('CLDNotificationQueue')).toHaveLength(3);
+});
+
+it('warns of the missing ticket when no answer to an acceptance comes', async () => {
+  await Till.open();
+  const [cld, alert] = [TestBed.inject(ContactlessOrderService), watchAlerts()];
+  const entry = await guestOrders('Table 1');
+  await fault('contactless/updatestatus', 'lose-reply', { times: 3 });
+  expect(await cld._acceptOrder(entry)).toBe(false);
+  expect(alert.mock.calls).toEqual([['Warning', expect.stringContaining('reprint its KOT')]]);
+});
+
+it('takes no order from a room whose guest has left, nor any without a network', async () => {
+  const till = await Till.open();
+  const [cld, alert] = [TestBed.inject(ContactlessOrderService), watchAlerts()];
+  const entry = await guestOrders('Room 101');
+  await demo('table/stay?room=101', undefined, 'DELETE');
+  expect(await cld._acceptOrder(entry)).toBe(false);
+  till.setOnline(false);
+  expect(await cld._declineOrder(entry)).toBe(false);
+  expect(alert.mock.calls.map(([, message]) => message)).toEqual([
+    'This guest has already checked out.',
+    'Please check your internet connection and try again!',
+  ]);
+  expect(await requestsTo('contactless/updatestatus')).toEqual([]);
+});
+
+it("prints a marketplace's order when it is accepted in time, and nothing when that is too late", async () => {
+  await demo('reset', {});
+  await signIn('manager', { outlet: 'Garden Bar' });
+  const morvel = TestBed.inject(OnlineOrderHubService);
+  const kot = vi.spyOn(TestBed.inject(PrintService), 'printKot').mockResolvedValue();
+  const notice = vi.spyOn(TestBed.inject(AlertService), 'showNotification').mockReturnValue();
+  const accept = async (order: HubOrder) => {
+    const accepted = morvel._acceptOrder(order);
+    await button('Continue').click();
+    await accepted;
+  };
+  const late = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
+  await demo('play', { as: 'marketplace', do: 'cancel' });
+  await accept(late);
+  await accept(await demo<HubOrder>('play', { as: 'marketplace', do: 'order' }));
+
+  expect(notice.mock.calls.flat()).toEqual([
+    'Order already cancelled due to timeout.',
+    'Successfully accepted the order!',
+  ]);
+  await expect
+    .poll(() => kot.mock.calls)
+    .toMatchObject([[{ orderdata: [{ difference: 2 }, { difference: 1 }] }, false, true]]);
+  expect(await requestsTo('order/get')).toHaveLength(1);
+});
+
+it('links the messages that are not about an order record', async () => {
+  await Till.open();
+  const service = TestBed.inject(GuestNotificationService);
+  const send: typeof service.sendNotification = (data, eventname) =>
+    service.sendNotification(data, eventname, [
+      { eventname, notificationthrough: 'SMS', outletunkid: '', messagebody: '{totalorders}{driver_name}' },
+    ]);
+  send([[]], 'PROMOTIONALNOTIFICATION');
+  send({ total: 9, dinein: 9, takeaway: 0, roomservice: 0, delivery: 0, void: 0 }, 'ONDAYCLOSE');
+  send({ order: { details: { foliounkid: '5', drivername: 'Ravi' } }, customer: {} }, 'ONDISPATCH');
+  const sent = async () =>
+    (await demo<{ subject: string; details: object }[]>('outbox')).sort((a, b) =>
+      a.subject.localeCompare(b.subject),
+    );
+  await expect
+    .poll(sent)
+    .toMatchObject([
+      { details: { linkmastertype: 'DAYCLOSE', request: '9{driver_name}' } },
+      { details: { linkmastertype: 'FOLIO', linkmasterunkid: '5', request: '{totalorders}Ravi' } },
+    ]);
+});
+
+it('tries a lost socket again after 10, 20 and 30 seconds, and afresh once it has stood', () => {
+  const sockets: WebSocket[] = [];
+  vi.useFakeTimers();
+  vi.stubGlobal('WebSocket', function () {
+    sockets.push({ close: () => undefined } as WebSocket);
+    return sockets.at(-1);
+  });
+  const notices: ChannelNotice[] = [];
+  const line = new NoticeSocket(() => '', {
+    opened: vi.fn(),
+    received: vi.fn(),
+    lost: (notice) => notices.push(notice),
+  });
+  const lose = (code = 1006) => {
+    sockets.at(-1)?.onclose?.({ code } as CloseEvent);
+    vi.advanceTimersByTime(30_000);
+  };
+  line.start();
+  lose(1000);
+  lose();
+  sockets[1].onopen?.(new Event('open'));
+  for (let loss = 0; loss < 4; loss++) lose();
+  expect(notices.map(({ data }) => data)).toEqual([
+    ...[10, 10, 20, 30].map((retryingIn) => ({ retryingIn })),
+    {},
+  ]);
+  expect(sockets).toHaveLength(5);
+  line.revive();
+  expect(sockets).toHaveLength(6);
+});

@@ -1,0 +1,51 @@
+import type { Numeric } from '../../core/records/values.ts';
+import type { GuestOrder, HubOrder } from './hub-order.ts';
+
+/** An order in the contactless queue, as the relay announces it. */
+export interface QueueEntry {
+  queueunkid: string;
+  device_id: string;
+  outletunkid?: string;
+  orderInfo: GuestOrder;
+}
+
+/** What this terminal has done with a queue entry. */
+export interface QueueOutcome {
+  status: 'ACCEPTED' | 'REJECTED';
+  queueunkid: string;
+  device_id: string;
+  outletunkid?: string;
+  foliounkid?: string;
+  block?: 0 | 1;
+}
+
+/** An event of the hub or the relay, whose `data` nobody has checked yet, or a notice about their line. */
+export interface ChannelNotice {
+  type: string;
+  data?: unknown;
+  retryNow?: () => void;
+  reloadSystem?: () => void;
+}
+
+declare module '../../core/event-bus.ts' {
+  interface AppEvents {
+    'morvel:new-notification': ChannelNotice;
+    /** A push message was tapped while the application was in the background. */
+    'morvel:notification-clicked': ChannelNotice;
+    'morvel:new-order': HubOrder;
+    /** Both members are empty when any order may have changed. */
+    'morvel:status-update': { ref_id: Numeric; status: string };
+    /** A channel stands again; what was sent while it was down has to be asked for. */
+    'morvel:reconnected': undefined;
+    'contactless:reconnected': undefined;
+    'contactless:new-notification': ChannelNotice;
+    'contactless:order-manipulated-notification': ChannelNotice;
+    'contactless:status-update': QueueOutcome;
+    /** The queue is not as this terminal thought. */
+    'contactless:update-orders': undefined;
+    /** These pages show the guests' waiting orders themselves. */
+    'dinein:page-loaded': undefined;
+    'roomservice:page-loaded': undefined;
+    'item-lookup:update-stock-notification': undefined;
+  }
+}

@@ -1,0 +1,64 @@
+import { memberOf } from '../../core/api/http.ts';
+import { sameId } from '../../core/records/values.ts';
+import { type HubOrder, statusOf } from '../../services/online-orders/hub-order.ts';
+import type { ChannelNotice, QueueEntry } from '../../services/online-orders/online-topics.ts';
+
+export type SummaryType = 'dinein' | 'takeaway' | 'roomservice' | 'delivery' | 'mixed' | '';
+
+export interface OrderAlert extends ChannelNotice {
+  src: 'morvel' | 'contactless';
+  /** In ms. */
+  received_time: number;
+  /** What `data` has turned out to be. */
+  order?: HubOrder;
+  entry?: QueueEntry;
+  /** Of the guests' orders that waited at the login. */
+  orderType?: SummaryType;
+  /** Being accepted or declined here, or done and waiting for the channel's echo. */
+  isHandled?: boolean;
+}
+
+/** Companies whose alerts close at every status but "Placed". */
+const HUB_COMPANIES = ['1305'];
+const REPLACED = ['status_update', 'new_order', 'morvel_complaints'];
+const ABOUT_LINE = [
+  'socket_connection_closed',
+  'pg_socket_connection_closed',
+  'ask_system_reload',
+  'ask_pg_system_reload',
+];
+const BY_TYPE_CODE: (SummaryType | undefined)[] = [
+  undefined,
+  'dinein',
+  'takeaway',
+  'roomservice',
+  'delivery',
+];
+
+export const isAboutLine = ({ type }: ChannelNotice): boolean => ABOUT_LINE.includes(type);
+
+export function hubOrderOf(data: unknown): HubOrder | undefined {
+  return memberOf(memberOf(data, 'order'), 'details') ? (data as HubOrder) : undefined;
+}
+
+export const isAbout = (alert: OrderAlert, order: HubOrder): boolean =>
+  !!alert.order && sameId(alert.order.order.details.ref_id, order.order.details.ref_id);
+
+function closesAlert(order: HubOrder, company: string): boolean {
+  return HUB_COMPANIES.includes(company) ? statusOf(order) !== 'placed' : statusOf(order) === 'acknowledged';
+}
+
+/** The list after a notice from the hub, which isn't in it when it only closes another. */
+export function withHubAlert(list: OrderAlert[], alert: OrderAlert, company: string): OrderAlert[] {
+  const { order, type } = alert;
+  if (!order || type === 'rider_assigned') return [...list, alert];
+  const kept = list.filter((listed) => !(isAbout(listed, order) && REPLACED.includes(listed.type)));
+  if (type !== 'status_update' || !closesAlert(order, company)) return [...kept, alert];
+  const first = kept.find((listed) => isAbout(listed, order));
+  return kept.filter((listed) => listed !== first);
+}
+
+export function summaryType(entries: QueueEntry[]): SummaryType {
+  const types = new Set(entries.flatMap(({ orderInfo }) => BY_TYPE_CODE[orderInfo.guestdata.type] ?? []));
+  return types.size > 1 ? 'mixed' : ([...types].at(0) ?? '');
+}
