@@ -1,12 +1,34 @@
+import type { DenominationEntry, ShiftTransactionType } from '../../src/services/shifts/shift-records.ts';
 import { table } from '../core/store.ts';
 
 /** Cash that went into or out of the drawer other than by an order. */
 export interface ShiftMovement {
-  trantype: 'OPEN' | 'PAYIN' | 'PAYOUT' | 'BANK';
+  id: string;
+  trantype: ShiftTransactionType;
   trandatetime: string;
   currencyunkid: string;
   currencyamount: number;
   baseamount: number;
+  remarks: string;
+  isvoid?: boolean;
+}
+
+export interface CurrencyCount {
+  currencyunkid: string;
+  expected: number;
+  counted: number;
+  notes: DenominationEntry[];
+}
+
+/** As it stood at the end: an order that is voided later changes nothing of it. In the base currency. */
+export interface Closing {
+  closedby: string;
+  cash: number;
+  expected: number;
+  counted: number;
+  /** Expected less counted. */
+  variance: number;
+  currencies: CurrencyCount[];
 }
 
 export interface Shift {
@@ -22,6 +44,7 @@ export interface Shift {
   closed_time: string;
   printcount: number;
   movements: ShiftMovement[];
+  closing?: Closing;
 }
 
 export const shifts = table<Shift, 'shiftunkid'>('shift', 'shiftunkid', ['userunkid']);

@@ -1,0 +1,13 @@
+import { table } from '../core/store.ts';
+
+/** One move of an outlet's working date. A rollback takes the last one back. */
+export interface DayClose {
+  id: string;
+  outlet: string;
+  from: string;
+  to: string;
+  /** The server's time, in ms. */
+  at: number;
+}
+
+export const dayCloses = table<DayClose, 'id'>('dayclose', 'id', ['outlet']);

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import { terminalForTests } from '../core/test-terminal.ts';
+
+const terminal = terminalForTests('--history', '2');
+
+it("keeps a shift from other cashiers, and a closed one from everybody's changes", async () => {
+  const [{ shiftunkid }] = await terminal.demo('table/shift?closed_time=');
+  const [{ currencyunkid }] = await terminal.demo('table/currency');
+  const cash = (currencyamount: string) => [{ trantype: 'PAYOUT', currencyunkid, currencyamount }];
+  const payOut = async (amount: string) =>
+    (await terminal.call('shiftmanagement/insertshiftdetail', { shiftunkid, shiftdetail: cash(amount) }))[
+      'status'
+    ];
+  const end = (counted: string) =>
+    terminal.call('shiftmanagement/endShift', { shiftunkid, closingData: cash(counted) });
+
+  await terminal.login('cashier');
+  expect(await payOut('5')).toBe('error');
+  expect(await end('0')).toMatchObject({ status: 'error' });
+
+  await terminal.login('manager');
+  expect([await payOut('-5'), await payOut('x'), await payOut('5')]).toEqual(['error', 'error', 'success']);
+  const summary = await end('140');
+  expect(summary).toMatchObject({ exp_amt: 145, act_closing_bal: 140 });
+  expect(await end('140')).toEqual(summary);
+  expect(await end('145')).toMatchObject({ status: 'error' });
+  expect(await payOut('5')).toBe('error');
+});

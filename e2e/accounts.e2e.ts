@@ -1,0 +1,149 @@
+import type { Locator, Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
+import { expect, test } from './fixtures.ts';
+import {
+  answer,
+  dialogsClosed,
+  foliosWith,
+  lines,
+  menuSide,
+  NO_HISTORY,
+  openOrderScreen,
+  orderSide,
+  pick,
+  press,
+  recall,
+  save,
+  showPane,
+  shownTotal,
+  tapItem,
+} from './order-steps.ts';
+import { drawerOpenings } from './print-steps.ts';
+import { openSettlement, payOnAccount } from './settlement-steps.ts';
+import { button, dismissAlert, field, signIn } from './steps.ts';
+import { openFromMenu } from './summary-steps.ts';
+
+test.use({ officeOptions: NO_HISTORY });
+test.slow();
+
+const rows = (page: Page): Locator => page.locator('page-cashering tbody tr');
+const balance = (page: Page): Locator => page.locator('page-cashering .total span');
+const act = (page: Page, name: string) => button(page.locator('page-cashering .actions'), name).tap();
+const confirm = (page: Page, name: string) => button(page.getByRole('alertdialog'), name).tap();
+const atHotel = (office: BackOffice, kind: string) =>
+  office.demo<object[]>(`table/hotel_charge?kind=${kind}`);
+
+test('an order on account is in the ledger; its receipt is stored once, and voided where the hotel agrees @phone', async ({
+  page,
+  office,
+}) => {
+  const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { key: 'hotel-secret' } });
+  await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
+  await office.demo('table/account', {
+    where: { business_name: 'Harbour Law' },
+    set: { account_code: 'H1' },
+  });
+  await openOrderScreen(page);
+  await tapItem(page, 'Mains', 'Barbecue ribs');
+  await openSettlement(page);
+  await payOnAccount(page);
+  await expect(lines(page)).toHaveCount(0);
+  await press(page, 'Close');
+
+  await openFromMenu(page, 'Account lookup');
+  await page.getByRole('searchbox').fill('HARBOURLAW.');
+  await expect(page.locator('page-account-lookup tbody tr')).toHaveText([/Harbour Law.*22\.38/s]);
+  await button(page, 'Harbour Law').tap();
+  await expect(balance(page)).toHaveText('22.38');
+
+  await rows(page).getByRole('checkbox').tap();
+  await act(page, 'Receive');
+  const form = page.locator('pay-in-out');
+  await form.getByRole('button', { name: /Payment type/i }).tap();
+  await pick(page, 'Cash');
+  await form.getByRole('button', { name: /Payment method/i }).tap();
+  await expect(form.getByRole('button', { name: /Payment method/i })).toContainText('Cash');
+  await field(form, 'Remark').fill('<i>May</i> | June');
+  await office.demo('faults', { path: 'cashiering/addpayment', kind: 'lose-reply', times: 3 });
+  await button(form, 'Save').dblclick();
+  await expect(page.getByRole('alertdialog')).toContainText('The payment was not saved.');
+  await confirm(page, 'Retry');
+  await expect(balance(page)).toHaveText('0.00');
+  await expect(rows(page)).toHaveText([/Harbour Law/, /<i>May<\/i> \/ June/]);
+  expect(await page.locator('page-cashering').innerHTML()).not.toContain('hotel-secret');
+  expect(await atHotel(office, 'accountpayment')).toMatchObject([{ amount: 22.38 }]);
+  await expect.poll(() => drawerOpenings(office)).toBe(1);
+
+  await rows(page).last().getByRole('checkbox').tap();
+  const viewer = page.context().waitForEvent('page');
+  await act(page, 'Print');
+  await expect((await viewer).locator('body')).toContainText(/Harbour Law[^]*22\.38/);
+  await expect((await viewer).locator('body')).not.toContainText('hotel-secret');
+  await (await viewer).close();
+
+  const reply = { statusCode: 500, message: 'The folio is closed.' };
+  await office.demo('faults', { path: 'posting:accountchargevoid', kind: 'reply', reply });
+  await page.getByRole('checkbox', { name: 'Select all' }).tap();
+  await act(page, 'Void');
+  await confirm(page, 'Void');
+  await dismissAlert(page, 'The folio is closed.');
+  await expect(balance(page)).toHaveText('22.38');
+  await expect(rows(page)).toHaveText([/Harbour Law/]);
+  await act(page, 'Show voided');
+  await expect(rows(page)).toHaveCount(2);
+  expect(await atHotel(office, 'accountpayment')).toMatchObject([{ voided: true }]);
+  expect(await atHotel(office, 'accountcharge')).toMatchObject([{ voided: false }]);
+});
+
+test('a reward is on the order only after the right code, and a capped one stays at its cap @phone', async ({
+  page,
+  office,
+}) => {
+  const coupon = (name: string) => button(page.getByRole('group', { name }), 'Apply').tap();
+  const verify = async (code?: string) => {
+    await expect(field(page, 'OTP')).toBeVisible();
+    const sent = await office.demo<{ text: string }[]>('outbox');
+    await field(page, 'OTP').fill(code ?? /\d{4}/.exec(sent.at(-1)!.text)![0]);
+    await confirm(page, 'Verify OTP');
+  };
+  await office.demo('table/outlet', {
+    set: { outletconfiglist: { takeaway: { mobile: '1', guestinfoonsettlement: '1' } } },
+  });
+  await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await menuSide(page).getByRole('textbox', { name: 'Item code' }).fill('833');
+  await page.keyboard.press('Enter');
+  await showPane(page, 'order');
+  for (let more = 0; more < 3; more++) await lines(page).locator('.qty .icon-btn').last().tap();
+  await press(page, 'Rewards');
+  await dismissAlert(page, "Enter the guest's mobile number first.");
+  await showPane(page, 'order');
+  await orderSide(page).locator('.guest').tap();
+  await field(page, 'Mobile').fill('2025550123');
+  await answer(page, 'Update');
+  await dialogsClosed(page);
+  const whole = await shownTotal(page);
+
+  await press(page, 'Rewards');
+  await field(page, 'Redeem Points').fill('124');
+  await answer(page, 'Send OTP');
+  await dismissAlert(page, 'at most 123 points.');
+  await coupon('A cola on us');
+  await pick(page, 'Cola');
+  await verify('1');
+  await dismissAlert(page, 'This code is wrong.');
+  await confirm(page, 'Cancel');
+  await expect(lines(page)).toHaveCount(1);
+  expect(await shownTotal(page)).toBe(whole);
+
+  await coupon('Half price evening');
+  await dismissAlert(page, 'The discount is limited to 3');
+  await verify();
+  await dialogsClosed(page);
+  expect(await shownTotal(page)).toBeCloseTo(whole - 3);
+  await press(page, 'Rewards');
+  await dismissAlert(page, 'Half price evening');
+  await save(page);
+  await recall(page, (await foliosWith(office, 'Cola')).at(-1)!.guestdata.display_order_no);
+  expect(await shownTotal(page)).toBeCloseTo(whole - 3);
+  expect(await office.demo('table/member')).toMatchObject([{ points: 1034 }]);
+});

@@ -1,0 +1,167 @@
+import type { Page } from '@playwright/test';
+import { addDays, dateText } from '../back-office/core/clock.ts';
+import type { BackOffice } from './back-office.ts';
+import { expect, test } from './fixtures.ts';
+import { tapTable } from './floor-steps.ts';
+import { answer, dialog, NO_HISTORY, pick } from './order-steps.ts';
+import {
+  beginDayClose,
+  currentStep,
+  dayCloseSteps,
+  finishDayClose,
+  onLoginPage,
+  outletRow,
+  settleAllInCash,
+  toldOfDayClose,
+} from './shift-steps.ts';
+import { button, DEMO_PASSWORD, dismissAlert, field, setFirstPage, signIn, stored } from './steps.ts';
+import { openFromMenu } from './summary-steps.ts';
+
+const KITCHEN = { outlet: 'Kitchen' };
+const day = (offset: number) => dateText(addDays(offset));
+const steps = dayCloseSteps;
+
+const workingDates = async (office: BackOffice) =>
+  (await office.demo<{ workingdate: string }[]>('table/outlet'))
+    .slice(0, 2)
+    .map(({ workingdate }) => workingdate);
+
+const storedDate = async (page: Page) =>
+  (await stored<{ outletconfig: { general: { workingdate: string } } }>(page, 'selectedTerminal'))
+    .outletconfig.general.workingdate;
+
+/** Both outlets are still on a day that is long over, and have no orders. */
+async function fallBehind(office: BackOffice): Promise<void> {
+  const general = { activatedayclose: '1', workingtrandate: '1', notifydayclose: '1' };
+  for (const outlet_name of ['Brindlecove Kitchen', 'Garden Bar'])
+    await office.demo('table/outlet', {
+      where: { outlet_name },
+      set: { workingdate: day(-2), outletconfiglist: { general } },
+    });
+  await office.demo('table/folio', {}, 'DELETE');
+}
+
+test.use({ officeOptions: NO_HISTORY });
+test.slow();
+test.beforeEach(({ office }) => setFirstPage(office, 'manager', '0'));
+
+test('the day closes only over cleared orders, and is rolled back @phone', async ({
+  page,
+  other,
+  office,
+}) => {
+  const [late] = await office.demo<{ foliounkid: string }[]>('table/folio');
+  await office.demo('table/folio', { where: { foliounkid: late.foliounkid }, set: { syncedLate: true } });
+  await Promise.all([signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
+  await office.demo('faults', { path: 'dayclose/getDayCloseData', kind: 'http', status: 500 });
+  await beginDayClose(page);
+  await toldOfDayClose(other);
+  await dismissAlert(page, 'Something went wrong');
+  await expect(steps(page).locator('tbody tr')).toHaveText([/Wren Okafor\s*Browser/]);
+  await button(steps(page), 'Next').click();
+  await expect(button(steps(page), 'Next')).toBeDisabled();
+  await button(steps(page), 'Try again').click();
+
+  await button(steps(page), 'Next').click();
+  await expect(currentStep(page)).toContainText('Past Synced Orders');
+  await button(steps(page).locator('tbody'), 'Void').click();
+  await answer(page, 'Void');
+  await pick(page, 'Guest left');
+  await expect(currentStep(page)).toContainText('0 orders(s)');
+  await button(steps(page), 'Next').click();
+  await expect(currentStep(page)).toContainText('Running Orders');
+  await expect(button(steps(page), 'Next')).toBeDisabled();
+  await settleAllInCash(page);
+  await expect(steps(page).locator('.counts p').last()).toHaveText(/^1\s*Voided/);
+  await finishDayClose(page);
+
+  await signIn(page, 'manager', KITCHEN);
+  expect(await storedDate(page)).toBe(day(1));
+  await openFromMenu(page, 'Account lookup');
+  await button(page, 'Rowing Club').click();
+  await expect(page.locator('page-cashering tbody tr').first()).toBeVisible();
+  expect(JSON.stringify(await office.demo('requests?path=cashiering/list'))).toContain(day(1));
+  await button(page.locator('page-cashering'), 'Cancel').click();
+  await openFromMenu(page, 'Day close');
+  await button(outletRow(page, 'Kitchen'), 'Rollback').click();
+  await answer(page, 'Continue');
+  await onLoginPage(page);
+  expect((await workingDates(office))[0]).toBe(day(0));
+});
+
+test('another outlet is closed and rolled back without a logout; a manager lets a late order through', async ({
+  page,
+  other,
+  office,
+}) => {
+  await fallBehind(office);
+  await office.demo('table/outlet', { where: { outlet_name: 'Garden Bar' }, set: { workingdate: day(0) } });
+  const [{ outletunkid }] = await office.demo<{ outletunkid: string }[]>('table/outlet');
+  const message = { eventname: 'ONDAYCLOSE', notificationthrough: 'SMS', messagebody: '{totalorders} sold' };
+  await office.demo('table/message_template', { add: { outletunkid, ...message } });
+  await office.demo('table/outlet', { set: { outletconfiglist: { general: { notifydayclose: '0' } } } });
+  await Promise.all([signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
+
+  await beginDayClose(page, 'Garden Bar');
+  await button(steps(page), 'Finish').click();
+  await answer(page, 'Continue');
+  await dismissAlert(page, 'completed successfully');
+  expect(await workingDates(office)).toEqual([day(-2), day(1)]);
+  await expect.poll(() => office.demo('outbox')).toMatchObject([{ text: '0 sold' }]);
+  await button(outletRow(page, 'Garden Bar'), 'Rollback').click();
+  await answer(page, 'Continue');
+  await dismissAlert(page, 'Success');
+  await expect(button(outletRow(page, 'Garden Bar'), 'Audit')).toBeEnabled();
+  expect(await workingDates(office)).toEqual([day(-2), day(0)]);
+
+  await tapTable(other, '1');
+  await expect(dialog(other)).toContainText('after the day-close hours');
+  await field(other, 'Username').fill('manager');
+  await field(other, 'Password').click();
+  await field(other, 'Password').fill(DEMO_PASSWORD);
+  await answer(other, 'Proceed');
+  await expect(other.getByRole('heading', { name: 'Order information' })).toBeVisible();
+});
+
+test.describe('in a browser', () => {
+  test.use({ platform: 'web' });
+
+  test('from the reminder to the close of two outlets, which puts a late waiter back-dated @phone', async ({
+    page,
+    other,
+    office,
+  }) => {
+    await fallBehind(office);
+    await office.demo('table/company', { set: { restrictDayClose: 'YES' } });
+    await Promise.all([signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
+    await button(other, 'Close the day').click();
+    await dismissAlert(other, "You don't have the right to close the day");
+    await button(page, 'Close the day').click();
+
+    await expect(outletRow(page, 'Garden Bar')).toBeVisible();
+    await page.getByRole('checkbox', { name: 'Select all' }).click();
+    await button(page, 'Close several outlets').click();
+    await toldOfDayClose(other);
+    await expect(page.locator('bulkdayclose tbody th')).toHaveText(['Wren Okafor']);
+    await button(page, 'Finish').click();
+    await dismissAlert(page, 'They must log out');
+
+    // Not knowing who is there is no way past the restriction.
+    await office.demo('faults', { path: 'appdevice/loginuserslist', kind: 'http', status: 500 });
+    await button(page, 'Refresh').click();
+    await dismissAlert(page, 'Something went wrong');
+    await button(page, 'Finish').click();
+    await expect(page.locator('bulkdayclose section')).toHaveCount(1);
+    expect(await workingDates(office)).toEqual([day(-2), day(-2)]);
+
+    // The waiter has only shut the page, and comes back to it after the close.
+    await other.goto('about:blank');
+    await button(page, 'Refresh').click();
+    await onLoginPage(page);
+    expect(await workingDates(office)).toEqual([day(0), day(0)]);
+    await other.goto('/');
+    await expect(other.getByText(/back date|still on an earlier working date/).first()).toBeVisible({
+      timeout: 30_000,
+    });
+  });
+});

@@ -1,0 +1,200 @@
+import { expect, test } from './fixtures.ts';
+import { answer, dialogsClosed, NO_HISTORY, pick, press, tapItem } from './order-steps.ts';
+import { drawerOpenings, expectTickets, tearOff } from './print-steps.ts';
+import { chooseTender, openSettlement, payButton, payOnAccount, tender } from './settlement-steps.ts';
+import {
+  closing,
+  confirmCount,
+  countNotes,
+  endShift,
+  figure,
+  lastShift,
+  moveCash,
+  onLoginPage,
+  openShift,
+  shiftPage,
+  shiftSummary,
+  startShift,
+  typeMovement,
+} from './shift-steps.ts';
+import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
+import { landOn, openFromMenu } from './summary-steps.ts';
+
+const INSERT = 'shiftmanagement/insertshiftdetail';
+const END = 'shiftmanagement/endShift';
+
+test.use({ officeOptions: NO_HISTORY });
+test.slow();
+test.beforeEach(({ office }) => setFirstPage(office, 'cashier', '0'));
+
+test('drawer, paper and back office tell the same of a whole shift @phone', async ({ page, office }) => {
+  await startShift(page, '100');
+  await openFromMenu(page, 'Take away');
+  for (let taps = 0; taps < 12; taps++) await tapItem(page, 'Garlic bread');
+  await openSettlement(page);
+  await chooseTender(page, 'Cash');
+  await tender(page, '50');
+  await payButton(page).click();
+  await payOnAccount(page);
+  await press(page, 'Close');
+
+  await openShift(page);
+  await expectTickets(office, 'Receipt', 'Cash 50.00');
+  await tearOff(office);
+  await moveCash(page, 'Pay in', '20');
+  await moveCash(page, 'Pay out', '99', 'By mistake');
+  await button(shiftPage(page).getByRole('listitem').filter({ hasText: 'By mistake' }), 'Void').click();
+  await answer(page, 'Void');
+  await expect(shiftPage(page).getByText('Voided')).toBeVisible();
+  await moveCash(page, 'Pay out', '25.50', '<b>Ice</b> | lemons');
+  await moveCash(page, 'Safe drop', '10');
+  await expect(figure(shiftPage(page), 'Expected amount')).toHaveText('134.50');
+  await expect(figure(shiftPage(page), 'Paid out')).toHaveText('-25.50');
+  await expect(shiftPage(page).getByText('<b>Ice</b> / lemons')).toBeVisible();
+  await expect.poll(() => drawerOpenings(office)).toBe(4);
+
+  await button(shiftPage(page), 'End shift').click();
+  await countNotes(page, { 50: 2, 10: 3 });
+  await expect(closing(page).locator('tfoot td')).toHaveText(['', '130.00', '', '134.50', '4.50']);
+  await office.demo('faults', { path: END, kind: 'reply', reply: 'no session' });
+  await confirmCount(page);
+  await dismissAlert(page, 'Session Expired');
+  await expect(field(closing(page), '$')).toHaveValue('130');
+  expect(await drawerOpenings(office)).toBe(4);
+
+  await confirmCount(page);
+  await button(shiftSummary(page), 'Print details').click();
+  await expect(figure(shiftSummary(page), 'Times printed')).toHaveText('1', { timeout: 30_000 });
+  await expectTickets(office, 'Receipt', /Expected\s+134\.50[^]*Variance\s+4\.50[^]*2 x 50/);
+  expect((await lastShift(office)).closing).toMatchObject({ expected: 134.5, counted: 130, variance: 4.5 });
+  // Not even a reload leads back into a closed shift.
+  await page.reload();
+  await onLoginPage(page);
+});
+
+test('a blind cashier past the shift time; refused and unanswered movements count once', async ({
+  page,
+  context,
+  office,
+}) => {
+  const [{ rights }] = await office.demo<{ rights: { privileges: string[] } }[]>(
+    'table/user?username=cashier',
+  );
+  const privileges = rights.privileges.filter((code) => code !== '176');
+  await office.demo('table/user', {
+    where: { username: 'cashier' },
+    set: { maxshifttime: 0, rights: { privileges } },
+  });
+  await office.demo('fiscal', {});
+  await startShift(page, '777');
+  await button(page, 'Menu').click();
+  await page.getByRole('navigation', { name: 'Menu' }).getByRole('button', { name: 'Dine-in' }).click();
+  await dismissAlert(page, 'Your shift time is over');
+
+  await office.demo('faults', {
+    path: INSERT,
+    kind: 'reply',
+    reply: { status: 'error', message: 'Not now.' },
+  });
+  await typeMovement(page, 'Pay in', '20', 'Coins');
+  await dismissAlert(page, 'Not now.');
+  await office.demo('faults', { path: INSERT, kind: 'lose-reply', times: 9 });
+  await office.demo('faults', { path: 'shiftmanagement/getShiftDetail', kind: 'http', status: 500 });
+  await answer(page, 'Save');
+  await dismissAlert(page, 'did not answer');
+  await expect(field(page, 'Remark')).toHaveValue('Coins');
+  await office.demo('faults', {}, 'DELETE');
+  await answer(page, 'Save');
+  await dialogsClosed(page);
+  await expect(shiftPage(page).getByRole('listitem')).toHaveCount(1);
+  await expect.poll(() => office.demo('table/fiscal_journal')).toHaveLength(1);
+
+  // Enter straight after the digits, in a currency of which 2 are worth 5.
+  await button(shiftPage(page), 'Pay out').click();
+  await page.getByRole('button', { name: /^Currency/ }).click();
+  await pick(page, 'BD');
+  await field(page, 'Amount').fill('4');
+  await field(page, 'Amount').press('Enter');
+  await dialogsClosed(page);
+  const sent = await office.demo<{ args: object }[]>(`requests?path=${INSERT}`);
+  expect(sent.at(-1)?.args).toMatchObject({ shiftdetail: [{ currencyamount: '4', baseamount: '10.0000' }] });
+
+  await context.setOffline(true);
+  await expect(page.getByRole('banner')).toContainText('Offline');
+  await typeMovement(page, 'Safe drop', '5');
+  await dismissAlert(page, 'You need an internet connection');
+  await dialogsClosed(page);
+  await context.setOffline(false);
+  await expect(page.getByRole('banner')).not.toContainText('Offline', { timeout: 30_000 });
+
+  const balance = /777|787|797|Expected/;
+  await button(shiftPage(page), 'Print details').click();
+  expect((await expectTickets(office, 'Receipt', 'Coins'))[0]).not.toMatch(balance);
+  await expect(shiftPage(page)).not.toContainText(balance);
+  await button(shiftPage(page), 'End shift').click();
+  await expect(closing(page)).toContainText('Counted closing');
+  await expect(closing(page)).not.toContainText(balance);
+  await answer(page, 'Close');
+  await endShift(page, '790');
+  expect((await lastShift(office)).closing?.variance).toBe(-3);
+});
+
+test.describe('in a browser', () => {
+  test.use({ platform: 'web' });
+
+  test('a manager starts, prints and ends the shifts of others @phone', async ({ page, other, office }) => {
+    await office.demo('table/user', { where: { username: 'counter' }, set: { operationbyshift: '1' } });
+    const row = (name: string) => page.locator('page-shift-manager tbody tr').filter({ hasText: name });
+    const all = page.getByRole('checkbox', { name: 'Select all' });
+    await landOn(page, office, '0');
+    await openFromMenu(page, 'Shift manager');
+    await expect(row('Cleo Park')).toBeVisible();
+    await all.click();
+    await button(page.locator('.bar'), 'Start shift').click();
+    await field(page, '$').fill('80');
+    await field(page, '$').press('Enter');
+    await expect(page.getByText('There is nothing to show here.')).toBeVisible();
+
+    await signIn(other, 'phones');
+    const running = page.getByRole('tab', { name: 'Running shifts' });
+    const shows = (status: string) =>
+      expect(async () => {
+        await running.click();
+        await expect(row('Priya')).toContainText(status, { timeout: 2000 });
+      }).toPass();
+    await shows('Logged In');
+    await expect(
+      row('Priya')
+        .getByRole('checkbox')
+        .or(button(row('Priya'), 'End shift')),
+    ).toHaveCount(0);
+    await button(row('Priya'), 'Ask to log out').click();
+    await dismissAlert(other, 'wants to end your Shift');
+    await other.goto('about:blank');
+    await shows('Logged Out');
+
+    const viewer = page.context().waitForEvent('page');
+    await button(row('Carlos'), 'Print').click();
+    await expect((await viewer).locator('body')).toContainText(/Cashier shift report[^]*Expected\s*80\.00/);
+    await (await viewer).close();
+    await button(row('Priya'), 'End shift').click();
+    await field(closing(page), '$').fill('150');
+    await confirmCount(page);
+    await shiftSummary(page).locator('footer').getByText('Close').click();
+    await expect(row('Priya')).toHaveCount(0);
+
+    await expect(row('Carlos')).toBeVisible();
+    await all.click();
+    await button(page.locator('.bar'), 'End shift').click();
+    await field(page, 'Carlos Ibarra').fill('79.5');
+    await field(page, 'Carlos Ibarra').press('Enter');
+    await office.demo('faults', { path: END, kind: 'reply', reply: { status: 'Error' } });
+    await answer(page, 'End shift');
+    await dismissAlert(page, 'There is some error while closing shift.');
+    await answer(page, 'End shift');
+    await expect(page.getByText('There is nothing to show here.')).toBeVisible();
+    expect(await office.demo('table/shift')).toMatchObject(
+      [0, 0.5, 80].map((variance) => ({ closing: { variance } })),
+    );
+  });
+});

@@ -1,0 +1,75 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { Common } from '../../core/common.ts';
+import { type Id, sameId } from '../../core/records/values.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import type { DayCloseOutletRow, OutletSignedInUsers } from '../../services/day-close/day-close-records.ts';
+import { DayCloseService } from '../../services/day-close/day-close.service.ts';
+import { SocketService } from '../../services/sockets/socket.service.ts';
+import { HeaderComponent } from '../../shell/header/header.component.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
+import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
+import { Failures } from '../../ui/failures.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
+
+/** Closes several outlets at which others are still signed in: asks them to leave, and shows who hasn't. */
+@Component({
+  selector: 'bulkdayclose',
+  imports: [
+    HeaderComponent,
+    IconDirective,
+    IonButton,
+    IonContent,
+    SignedInUsersComponent,
+    TakesMoneyDirective,
+    TextPipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  templateUrl: './bulk-day-close.page.html',
+  styleUrl: '../shared/day-close/day-close.css',
+})
+export class BulkDayClosePage implements OnInit {
+  outletData: DayCloseOutletRow[] = [];
+
+  protected readonly socketService = inject(SocketService);
+  protected readonly nav = inject(NavigatorService);
+  private readonly daycloseservice = inject(DayCloseService);
+  private readonly failures = new Failures('BULKDAYCLOSE');
+
+  protected outlets: (OutletSignedInUsers & { name?: string; show: boolean })[] = [];
+  /** The last query had no answer, so that nobody knows who is signed in. */
+  protected failed = false;
+
+  private get ids(): Id[] {
+    return this.outletData.map(({ outletunkid }) => outletunkid);
+  }
+
+  ngOnInit(): void {
+    for (const id of this.ids) this.socketService.notifyForDayclose(id);
+    void this.loadLoginUsers();
+  }
+
+  /** With everybody gone, the close follows by itself. */
+  protected async loadLoginUsers(): Promise<void> {
+    const found = await this.failures.attempt(() => this.daycloseservice.getLoggedinUsers(this.ids));
+    const nameOf = (id: Id) =>
+      this.outletData.find(({ outletunkid }) => sameId(outletunkid, id))?.outlet_name;
+    this.failed = !found;
+    this.outlets = (found ?? []).map((outlet) => ({
+      ...outlet,
+      name: nameOf(outlet.outletunkid),
+      show: true,
+    }));
+    if (found && !found.length) await this.finishHandler();
+  }
+
+  protected async finishHandler(): Promise<void> {
+    const restricted = new Common().getCompanysetting().restrictDayClose === 'YES';
+    if (restricted && this.failed) return this.loadLoginUsers();
+    if (restricted && this.outlets.length)
+      return this.failures.tell(text('order.lbl_cannotcontinue'), text('front_common.lbl_users_loggedin'));
+    await this.daycloseservice.bulkDayClose(this.ids);
+  }
+}

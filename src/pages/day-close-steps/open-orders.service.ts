@@ -1,0 +1,55 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { sameId } from '../../core/records/values.ts';
+import { ORDER_TYPE_NAMES } from '../../order/engine/order-record.ts';
+import { OrderService } from '../../order/order.service.ts';
+import { dayOf } from '../../order/roads/day-close.rules.ts';
+import type { DayCloseOrderRow } from '../../services/day-close/day-close-records.ts';
+import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+
+const TYPE_NAMES: Partial<Record<string, string>> = ORDER_TYPE_NAMES;
+
+const loadBulkSettlement = async () =>
+  (await import('../bulk-settlement/bulk-settlement.component.ts')).BulkSettlementComponent;
+
+/** Clears the orders that hold a day close back. True when any of them has changed. */
+@Injectable({ providedIn: 'root' })
+export class OpenOrders {
+  private readonly orderOp = inject(OrderService);
+  private readonly orderActions = inject(OrderActions);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly failures = new Failures('DAYCLOSE');
+  private readonly common = new Common();
+
+  async settleOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
+    const [first] = rows;
+    // The bulk settlement refuses a partly paid order. The whole one works with this outlet's settings.
+    if (rows.length === 1 && Number(first.payment) && sameId(first.outletunkid, this.common.getOutletID()))
+      return this.orderActions.settle(first);
+
+    const ids = rows.map(({ foliounkid }) => foliounkid).join();
+    if (!(await this.failures.attempt(() => this.orderOp.preCheckingForMultiSettle(ids)))) return false;
+    const bulkOrders = rows.map(({ foliounkid, guestunkid, outletunkid, due, order_type }) => {
+      return { foliounkid, guestunkid, outletunkid, due, ordertype: TYPE_NAMES[order_type] ?? '' };
+    });
+    const dialog = this.modalCtrl.openFittedModal(
+      loadBulkSettlement(),
+      { bulkOrders },
+      'bulk-settletment-modal',
+    );
+    return (await unlessDismissed(dialog))?.action === 'CHANGE';
+  }
+
+  voidOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
+    const orders = rows.map(({ foliounkid, due, foliodatetime, paymenttype }) => ({
+      foliounkid,
+      isSettled: Number(due) <= 0,
+      orderDate: dayOf(foliodatetime),
+      hasGuestlinetype: paymenttype === 'ExternalPosting',
+    }));
+    return this.orderActions.voidOrders(orders, { notice: 'Successfully voided the order!' });
+  }
+}

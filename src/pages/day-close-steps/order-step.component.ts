@@ -1,0 +1,67 @@
+import { ChangeDetectionStrategy, Component, inject, Input, type OnChanges, output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { AppDatePipe } from '../../core/pipes/date.pipes.ts';
+import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
+import type { DayCloseOrderRow } from '../../services/day-close/day-close-records.ts';
+import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { isOwed } from './day-close-progress.ts';
+import { OpenOrders } from './open-orders.service.ts';
+
+const TYPE_CAPTIONS: Partial<Record<string, TextKey>> = {
+  1: 'navigation.lbl21',
+  2: 'navigation.lbl22',
+  3: 'navigation.lbl23',
+  4: 'navigation.lbl57',
+};
+
+/** The orders of one step, to settle or void singly or several at once. */
+@Component({
+  selector: 'day-close-orders',
+  imports: [AppDatePipe, CurrencyDecimalPipe, FormCheckComponent, IconDirective, IonButton, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  templateUrl: './order-step.component.html',
+  styleUrls: ['../shared/tick-list.css', './order-step.component.css'],
+})
+export class OrderStepComponent implements OnChanges {
+  @Input({ required: true }) orders: DayCloseOrderRow[] = [];
+  /** Among past orders are settled ones, which are only shown. */
+  @Input() past = false;
+  readonly changed = output();
+
+  private readonly openOrders = inject(OpenOrders);
+
+  protected readonly isOwed = isOwed;
+  protected readonly ticked = new Set<DayCloseOrderRow>();
+
+  protected get selected(): DayCloseOrderRow[] {
+    return this.orders.filter((row) => this.ticked.has(row));
+  }
+
+  protected get selectedAll(): boolean {
+    return this.ticked.size > 0 && this.ticked.size === this.orders.filter(isOwed).length;
+  }
+
+  ngOnChanges(): void {
+    this.ticked.clear();
+  }
+
+  protected select(rows: DayCloseOrderRow[], on: boolean): void {
+    for (const row of rows.filter(isOwed)) this.ticked[on ? 'add' : 'delete'](row);
+  }
+
+  protected tableOf({ order_type, table_name }: DayCloseOrderRow): string {
+    return Number(order_type) === OrderTypeCode.DineIn ? table_name : 'N/A';
+  }
+
+  protected typeOf({ order_type }: DayCloseOrderRow): string {
+    const caption = TYPE_CAPTIONS[order_type];
+    return caption ? text(caption) : '';
+  }
+
+  protected async act(action: 'settleOrders' | 'voidOrders', rows: DayCloseOrderRow[]): Promise<void> {
+    if (await this.openOrders[action](rows)) this.changed.emit();
+  }
+}

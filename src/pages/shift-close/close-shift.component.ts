@@ -1,0 +1,90 @@
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  Injector,
+  type OnInit,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { Common } from '../../core/common.ts';
+import { dateTimeText } from '../../core/dates/date-forms.ts';
+import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
+import type { ShiftClosingRow, ShiftEndRequest } from '../../services/shifts/shift-records.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { focusStart } from '../../ui/modal/dialog-focus.ts';
+import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
+import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-count.ts';
+
+/** The count at the end of one shift: typed for each currency, or made note by note. */
+@Component({
+  selector: 'close-shift',
+  imports: [
+    CurrencyDecimalPipe,
+    DialogHeaderComponent,
+    IconDirective,
+    InputRestrictionDirective,
+    IonButton,
+    TextPipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'dialog typed-in' },
+  templateUrl: './close-shift.component.html',
+  styleUrl: '../shared/shifts/count-sheet.css',
+})
+export class CloseShiftComponent extends StoringDialog<ShiftEndRequest> implements OnInit {
+  data!: ShiftToClose;
+
+  private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly injector = inject(Injector);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  protected readonly viewShiftBal = inject(ShiftManagementService).viewShiftBal;
+  protected count!: DrawerCount;
+  /** While it is there, it is shown in place of the amounts. */
+  protected notes?: NoteCount;
+
+  ngOnInit(): void {
+    this.count = new DrawerCount(this.data, new Common().getCurDigitsAfterDecimal());
+  }
+
+  protected hasNotes(row: ShiftClosingRow): boolean {
+    return notesOf(row).length > 0;
+  }
+
+  protected showDenomination(row: ShiftClosingRow): void {
+    this.show(new NoteCount(row));
+  }
+
+  protected backHome(apply: boolean): void {
+    if (apply && this.notes) this.count.apply(this.notes);
+    this.show(undefined);
+  }
+
+  protected save(): Promise<void> {
+    return this.finish(async () => {
+      const question = {
+        title: text('shiftmanagement.lbl_endshift'),
+        message: text('shiftmanagement.lbl_confirmendshift'),
+        primaryButton: text('common_report.lbl_end'),
+      };
+      if (!(await unlessDismissed(this.zqAlert.askConfirmation(question)))) return undefined;
+      return this.count.request(dateTimeText(new Date()), this.storage.read('APP_currency') ?? {});
+    });
+  }
+
+  /** What had the focus goes with its view. */
+  private show(notes: NoteCount | undefined): void {
+    this.notes = notes;
+    afterNextRender(() => focusStart(this.element), { injector: this.injector });
+  }
+}

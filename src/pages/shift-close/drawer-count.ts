@@ -1,0 +1,115 @@
+import type { Currency } from '../../core/records/master-data.ts';
+import { type Id, type Numeric, parseJson } from '../../core/records/values.ts';
+import { roundTo, text4, tidy, toDecimals } from '../../order/engine/amounts.ts';
+import { hasRates } from '../../order/engine/settlement/exchange.ts';
+import type {
+  DenominationEntry,
+  ShiftClosingRow,
+  ShiftEndRequest,
+} from '../../services/shifts/shift-records.ts';
+import { inBase, typedAmount } from '../../services/shifts/shift.rules.ts';
+
+export interface ShiftToClose {
+  shiftdata: ShiftClosingRow[];
+  /** In the base currency. */
+  expectedamt: Numeric;
+  shiftunkid: Id;
+}
+
+/** What is in the drawer, by currency, against what should be. */
+export class DrawerCount {
+  readonly rows: ShiftClosingRow[];
+  readonly expected: number;
+  private readonly shiftunkid: Id;
+  private readonly digits: number;
+
+  constructor({ shiftdata, expectedamt, shiftunkid }: ShiftToClose, digits: number) {
+    this.rows = shiftdata.map((row) => ({
+      ...row,
+      variance: row.variance ?? row.exp_closing_bal,
+      readonly: false,
+    }));
+    this.expected = Number(expectedamt);
+    this.shiftunkid = shiftunkid;
+    this.digits = digits;
+  }
+
+  get actualBaseAmount(): number {
+    return roundTo(this.counted, this.digits);
+  }
+
+  get varianceBaseAmount(): number {
+    return roundTo(this.expected - this.counted, this.digits, this.expected);
+  }
+
+  /** By the rates that came with the rows. */
+  private get counted(): number {
+    return this.rows.reduce((sum, row) => sum + inBase(typedAmount(row.currencyamount) ?? 0, row), 0);
+  }
+
+  enter(row: ShiftClosingRow, amount: Numeric): void {
+    row.currencyamount = amount;
+    row.variance = toDecimals(Number(row.exp_closing_bal) - (typedAmount(amount) ?? 0), this.digits);
+  }
+
+  /** Takes the notes' total for the row's amount. Until then a count has changed nothing, the lock included. */
+  apply({ row, entries, total, locks }: NoteCount): void {
+    Object.assign(row, { denominations: JSON.stringify(entries), readonly: locks });
+    this.enter(row, total);
+  }
+
+  /** The rows carry the rates of `currencies`, and the totals those that came with the rows. */
+  request(time: string, currencies: Partial<Record<Id, Currency>>): ShiftEndRequest {
+    const { shiftunkid, actualBaseAmount, varianceBaseAmount } = this;
+    const closingData = this.rows.map((row) => ({
+      ...(row.currencyunkid ? priced(row, currencies[row.currencyunkid]) : row),
+      trandatetime: time,
+      shiftunkid,
+    }));
+    const totals = { expectedBaseAmount: this.expected, actualBaseAmount, varianceBaseAmount };
+    return { closingData, ...totals, shiftunkid, closeddatetime: time, multiple: false };
+  }
+}
+
+/** A currency that was added since the login keeps its own rates. */
+function priced(row: ShiftClosingRow, master: Currency | undefined): ShiftClosingRow {
+  const { exchangerate1, exchangerate2 } = master && hasRates(master) ? master : row;
+  const rated = { ...row, exchangerate1, exchangerate2 };
+  const amount = typedAmount(row.currencyamount);
+  if (amount === undefined) return { ...rated, currencyamount: row.currencyamount && '' };
+  return { ...rated, currencyamount: text4(amount), baseamount: text4(inBase(amount, rated)) };
+}
+
+export function notesOf({ denominations }: ShiftClosingRow): DenominationEntry[] {
+  const notes = parseJson<DenominationEntry[]>(denominations);
+  return Array.isArray(notes) ? notes : [];
+}
+
+const worthOf = ({ Note, Qty }: DenominationEntry) => tidy(Number(Note) * Number(Qty)) || 0;
+
+/** One currency, counted note by note. */
+export class NoteCount {
+  readonly row: ShiftClosingRow;
+  readonly entries: DenominationEntry[];
+  total = 0;
+  /** Whether the row's amount can no longer be typed. */
+  locks: boolean;
+
+  constructor(row: ShiftClosingRow) {
+    this.row = row;
+    this.entries = notesOf(row).map((entry) => ({ ...entry, Total: worthOf(entry) }));
+    this.locks = !!row.readonly;
+    this.sumUp();
+  }
+
+  enter(entry: DenominationEntry, Qty: string): void {
+    Object.assign(entry, { Qty, Total: worthOf({ ...entry, Qty }) });
+    this.sumUp();
+  }
+
+  private sumUp(): void {
+    this.total = tidy(this.entries.reduce((sum, entry) => sum + worthOf(entry), 0));
+    if (this.total > 0) this.locks = true;
+    else if (this.entries.every(({ isActive }) => Number(isActive))) this.locks = false;
+  }
+}

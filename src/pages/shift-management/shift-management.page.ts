@@ -1,0 +1,159 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { isUnanswered } from '../../core/api/refusal.ts';
+import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isOn, type Numeric } from '../../core/records/values.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import { FiscalPrinterService } from '../../services/settlement/fiscal-printer.service.ts';
+import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
+import type {
+  MovementKind,
+  PayInOutRecord,
+  RunningShiftRecord,
+  ShiftTransactionRow,
+} from '../../services/shifts/shift-records.ts';
+import { isMovementKind, MOVEMENT_CAPTIONS } from '../../services/shifts/shift.rules.ts';
+import { FooterComponent } from '../../shell/footer/footer.component.ts';
+import { HeaderComponent } from '../../shell/header/header.component.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { PayInOutComponent } from '../pay-in-out/pay-in-out.component.ts';
+import { ShiftEnding } from '../shared/shifts/shift-ending.service.ts';
+import { ShiftFiguresComponent } from '../shared/shifts/shift-figures.component.ts';
+import { MovementSending } from './movement-sending.ts';
+
+const MOVEMENTS = [
+  { kind: 'PAYIN', icon: 'add-circle-outline' },
+  { kind: 'PAYOUT', icon: 'remove-circle-outline' },
+  { kind: 'BANK', icon: 'lock-closed-outline' },
+] as const;
+
+/** The signed-in user's own shift. All its figures are the back office's. */
+@Component({
+  selector: 'page-shift-management',
+  imports: [
+    CurrencyDecimalPipe,
+    FixedDecimalPipe,
+    FooterComponent,
+    HeaderComponent,
+    IconDirective,
+    IonButton,
+    IonContent,
+    ShiftFiguresComponent,
+    TextPipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  templateUrl: './shift-management.page.html',
+  styleUrl: './shift-management.page.css',
+})
+export class ShiftManagementPage implements OnInit {
+  private readonly shiftService = inject(ShiftManagementService);
+  private readonly shiftEnding = inject(ShiftEnding);
+  private readonly fiscalPrinterService = inject(FiscalPrinterService);
+  private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = new Failures('SHIFTMANAGEMENT');
+  private readonly userid = new Common().getUserID() ?? '';
+
+  protected readonly movements = MOVEMENTS;
+  protected readonly viewShiftBal = this.shiftService.viewShiftBal;
+  protected readonly canPrint = !!this.storage.read('shiftData')?.canPrintShiftReports;
+  protected readonly isOn = isOn;
+  protected data?: RunningShiftRecord;
+  protected failed = false;
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  /** After a failure the figures of the last load stay. */
+  protected async load(): Promise<RunningShiftRecord | undefined> {
+    const words = { title: 'Error', fallback: 'There is some error while fetching data.' };
+    const shift = this.shiftEnding.checkOnline()
+      ? await this.failures.attempt(() => this.shiftService.getShiftDetails(this.userid), words)
+      : undefined;
+    this.failed = !shift;
+    this.data = shift ?? this.data;
+    return shift;
+  }
+
+  protected captionOf(kind: string): string {
+    return isMovementKind(kind) ? text(MOVEMENT_CAPTIONS[kind]) : '';
+  }
+
+  protected minus(amount: Numeric): string {
+    return Number(amount) ? '-' : '';
+  }
+
+  protected async record(trantype: MovementKind, shift: RunningShiftRecord): Promise<void> {
+    const sending = new MovementSending(this.shiftService, this.userid, shift.transactionlist);
+    let wasSent = false;
+    const store = async (movement: PayInOutRecord) => {
+      // Typed without a connection it is dropped, unless an earlier attempt is still in doubt.
+      if (!this.shiftEnding.checkOnline()) return !wasSent;
+      wasSent = true;
+      return this.store(sending, movement);
+    };
+    const data = { trantype, shiftid: shift.shiftunkid };
+    await unlessDismissed(this.modalCtrl.openFittedModal(PayInOutComponent, { data, store }));
+    if (wasSent) await this.load();
+  }
+
+  protected async voidMovement({ shiftdetailunkid }: ShiftTransactionRow): Promise<void> {
+    const question = {
+      title: 'Void Transaction',
+      message: 'Are you sure you want to void the transaction?',
+      primaryButton: 'Void',
+      danger: true,
+    };
+    if (!(await unlessDismissed(this.zqAlert.askConfirmation(question))) || !this.shiftEnding.checkOnline())
+      return;
+    // Whatever the answer, the list shows how the movement stands.
+    await this.loader
+      .during(() => this.shiftService.voidTransaction(shiftdetailunkid))
+      .catch(this.failures.log);
+    await this.load();
+  }
+
+  protected async print({ shiftunkid }: RunningShiftRecord, withDetail: boolean): Promise<void> {
+    if (await this.shiftService.callPrint(shiftunkid, withDetail, false)) await this.load();
+  }
+
+  protected async endShift(): Promise<void> {
+    // Orders may have come up since the page was opened.
+    const shift = await this.load();
+    const summary = shift && (await this.shiftEnding.close(shift.shiftunkid, shift.expectedamt));
+    if (!summary) return;
+    this.storage.add('ShiftClosed', true);
+    await this.shiftEnding.showSummary(summary, true);
+    this.eventListener.publish('user:loggedout');
+  }
+
+  private async store(sending: MovementSending, movement: PayInOutRecord): Promise<boolean> {
+    try {
+      const { trantype, currencyamount } = await this.loader.during(() => sending.send(movement));
+      if (trantype !== 'BANK' && this.fiscalPrinterService.checkFiscalConfigure())
+        this.fiscalPrinterService.moveCash(trantype === 'PAYIN' ? 'cashIn' : 'cashOut', currencyamount);
+      this.shiftEnding.openCashDrawer();
+      return true;
+    } catch (failure) {
+      const doubt = isUnanswered(failure) ? ` ${text('shiftmanagement.lbl_movement_unanswered')}` : '';
+      this.failures.report(failure, {
+        title: 'Error',
+        fallback: `There is some error while saving data.${doubt}`,
+      });
+      return false;
+    }
+  }
+}

@@ -1,0 +1,178 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { Common } from '../../core/common.ts';
+import { dateTimeText } from '../../core/dates/date-forms.ts';
+import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import { AuthService } from '../../services/session/auth.service.ts';
+import {
+  type ShiftListKind,
+  ShiftManagementService,
+} from '../../services/shifts/shift-management.service.ts';
+import type { MultiShiftClosingRow } from '../../services/shifts/shift-records.ts';
+import { startRequest } from '../../services/shifts/shift.rules.ts';
+import { SocketService } from '../../services/sockets/socket.service.ts';
+import { FooterComponent } from '../../shell/footer/footer.component.ts';
+import { HeaderComponent } from '../../shell/header/header.component.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
+import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
+import { PagedList } from '../../ui/lists/paged-list.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import { NOT_CLOSED, ShiftEnding } from '../shared/shifts/shift-ending.service.ts';
+import { MultiShiftCloseComponent } from './multi-shift-close.component.ts';
+import {
+  getSelectedUsers,
+  multiEndRequest,
+  rowsToCount,
+  selectable,
+  type Selection,
+  selectionAfter,
+  type UserRow,
+  userRows,
+} from './shift-manager.rules.ts';
+import { ShiftOpeningComponent } from './shift-opening.component.ts';
+
+const NOT_STARTED = {
+  title: 'Error',
+  fallback: 'Some error occured while starting new shift for this user.',
+};
+const NONE_SELECTED: Selection = { selectedAll: false, showActions: false };
+const LISTS = [
+  { kind: 'NOTRUNNING', caption: 'shiftmanagement.lbl_without_shift' },
+  { kind: 'RUNNING', caption: 'shiftmanagement.lbl_running_shifts' },
+] as const;
+
+/** Everybody's shifts: starts them, ends those of users who are signed out, and prints them. */
+@Component({
+  selector: 'page-shift-manager',
+  imports: [
+    CurrencyDecimalPipe,
+    FooterComponent,
+    FormCheckComponent,
+    HeaderComponent,
+    IconDirective,
+    IonButton,
+    IonContent,
+    ListStateComponent,
+    SearchFieldComponent,
+    TextPipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  templateUrl: './shift-manager.page.html',
+  styleUrl: '../shared/tick-list.css',
+})
+export class ShiftManagerPage implements OnInit {
+  protected readonly shiftService = inject(ShiftManagementService);
+  private readonly shiftEnding = inject(ShiftEnding);
+  private readonly auth = inject(AuthService);
+  private readonly socketService = inject(SocketService);
+  private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly propFilter = inject(PropertyFilterPipe);
+  private readonly failures = new Failures('SHIFTMANAGER');
+
+  protected readonly lists = LISTS;
+  protected readonly viewShiftBal = this.shiftService.viewShiftBal;
+  protected readonly list = new PagedList<UserRow, { shiftStatus: ShiftListKind }>({
+    filter: { shiftStatus: 'NOTRUNNING' },
+    pageSize: Infinity,
+    onFailure: this.failures.log,
+    read: async ({ shiftStatus }) => {
+      this.socketService.getUsers();
+      const rows = await this.shiftService.getListOfShifts(shiftStatus);
+      return { rows: userRows(rows, shiftStatus, this.socketService.userlist) };
+    },
+  });
+  protected searchText = '';
+  protected selection = NONE_SELECTED;
+
+  protected get isRunning(): boolean {
+    return this.list.filter.shiftStatus === 'RUNNING';
+  }
+
+  /** The search hides rows, but takes none out of the selection. */
+  protected get shown(): UserRow[] {
+    const name = this.searchText;
+    const ofShift = this.isRunning && { status: name, startedtime: name, shiftno: name };
+    const balances = ofShift && this.viewShiftBal && { opening_bal: name, exp_closing_bal: name };
+    return this.propFilter.transform(this.list.rows, { name, ...ofShift, ...balances });
+  }
+
+  protected get selected(): UserRow[] {
+    return getSelectedUsers(this.list.rows);
+  }
+
+  ngOnInit(): void {
+    this.loadShiftList();
+  }
+
+  protected loadShiftList(shiftStatus = this.list.filter.shiftStatus): void {
+    this.selection = NONE_SELECTED;
+    void this.list.load({ shiftStatus });
+  }
+
+  /** Without a row, all of them. */
+  protected select(selected: boolean, row?: UserRow): void {
+    const { rows, filter } = this.list;
+    for (const ticked of row ? [row] : selectable(rows)) ticked.selected = selected;
+    this.selection = selectionAfter(row ? 'row' : 'all', rows, filter.shiftStatus);
+  }
+
+  /** Without a row, for the selected users. */
+  protected async startUserShift(row?: UserRow): Promise<void> {
+    const data = {
+      title: 'Start Shift',
+      currencylist: Object.values(this.storage.read('APP_currency') ?? {}),
+    };
+    const amounts = await unlessDismissed(this.modalCtrl.openFittedModal(ShiftOpeningComponent, { data }));
+    if (!amounts) return;
+    const users = row?.userid ?? this.selected.map(({ userid }) => userid);
+    const request = startRequest(users, new Common().getUserID() ?? '', amounts, dateTimeText(new Date()));
+    const started = await this.failures.attempt(async () => {
+      await (row ? this.auth.startUserShift(request) : this.shiftService.startMultipleShift(request));
+      return true;
+    }, NOT_STARTED);
+    if (started || row) this.loadShiftList();
+  }
+
+  protected async openUserShiftClosing({ shiftunkid, exp_closing_bal }: UserRow): Promise<void> {
+    const summary = await this.shiftEnding.close(shiftunkid, exp_closing_bal);
+    if (!summary) return;
+    await this.shiftEnding.showSummary(summary, false);
+    this.loadShiftList();
+  }
+
+  protected async endSelectedShifts(): Promise<void> {
+    const users = this.selected;
+    const ids = users.map(({ shiftunkid }) => shiftunkid);
+    const reply = await this.failures.attempt(
+      () => this.shiftService.getMultipleUserShiftDetails(ids),
+      NOT_CLOSED,
+    );
+    const shiftdata = rowsToCount(reply ?? [], users);
+    if (!shiftdata.length) return;
+    const store = async (rows: MultiShiftClosingRow[]) => {
+      const request = multiEndRequest(ids, rows, dateTimeText(new Date()));
+      return !!(await this.failures.attempt(
+        () => this.shiftService.FinishShift(request).then(() => true),
+        NOT_CLOSED,
+      ));
+    };
+    if (await unlessDismissed(this.modalCtrl.openFittedModal(MultiShiftCloseComponent, { shiftdata, store })))
+      this.loadShiftList();
+  }
+
+  protected notifyUser({ userid }: UserRow): void {
+    this.socketService.notifyForShiftEnd(userid);
+    this.zqAlert.showNotification(text('shiftmanagement.lbl_asked_to_log_out'));
+  }
+}

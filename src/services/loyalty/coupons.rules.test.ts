@@ -1,0 +1,87 @@
+import type { DiscountDefinition } from '../../core/records/master-data.ts';
+import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
+import { OrderItemModel } from '../../order/engine/order-item-model.ts';
+import type { OrderDiscountLine } from '../../order/engine/order-record.ts';
+import { OrderTotalsCalculator } from '../../order/engine/order-totals.ts';
+import { discountOf, orderOf, testMaster } from '../../order/engine/testing/master.fixture.ts';
+import { discountFor, filterCoupon, itemRewardOf, orderRewardOf, rewardOn } from './coupons.rules.ts';
+import { loyaltySettingOf } from './loyalty-setting.ts';
+
+const master = testMaster();
+const soup = { productunkid: '5', product_name: 'Soup', price: 40 };
+const line = (quantity: number) => new OrderItemModel(master).prepareItem({ ...soup, quantity });
+const stored = {
+  order_amount_discount: 'a',
+  item_percentage_discount: 'd',
+  inactive_order_type: ['TAKEAWAY'],
+};
+const other = { third_party_loyalty_name: 'club', club_loyalty_setting: JSON.stringify(stored) };
+const setting = loyaltySettingOf(other, 'DINEIN');
+const loyalty = 'loyalty|club|X';
+
+it.each([
+  [other, 'DINEIN', true],
+  [other, 'TAKEAWAY', false],
+  [{ ...other, third_party_loyalty_name: '' }, 'DINEIN', false],
+  [{ ...other, club_loyalty_setting: '{' }, 'DINEIN', false],
+] as const)('rewards with %j on %s: %s', (config, orderType, isActive) => {
+  expect(loyaltySettingOf(config, orderType).isActiveLoyalty).toBe(isActive);
+});
+
+it('offers only coupons that give something, and matches each with a discount of its kind', () => {
+  const coupon = {
+    coupon_name: 'Treat',
+    coupon_code: 'X',
+    discount_on: 'bill',
+    discount_type: 'fixed',
+    discount_value: 5,
+  };
+  const forItem = { ...coupon, discount_on: 'item', discount_type: 'percentage' };
+  const products = [5, 9].map((_id) => ({ _id, quantity: 2 }));
+  const extra_fields = [{ name: 'Points Value', value: 50 }];
+  const given = [
+    { ...coupon, discount_value: '' },
+    forItem,
+    { ...coupon, discount_on: 'tip' },
+    coupon,
+    { ...forItem, products, extra_fields },
+  ];
+
+  const offered = filterCoupon(given, [soup], setting);
+
+  expect(offered).toMatchObject([
+    { discount_type: '1', discountunkid: 'a', points: '', reward_type: 'Promotion', max_discount: 0 },
+    { discount_type: '4', points: 50, product_active_list: 'Soup', product_inactive_list: '9' },
+  ]);
+  const discounts = [
+    { discountunkid: 'a', apply_on: '1', discount_type: '2' },
+    { discountunkid: 'd', apply_on: '1', discount_type: '1' },
+  ] as DiscountDefinition[];
+  expect(offered.map((one) => discountFor(one, discounts))).toMatchObject([
+    { value: 5, remark: 'Treat', loyalty },
+    undefined,
+  ]);
+});
+
+it.each([
+  ['100 off 80', { discount_type: '2', value: 100 }, 0, undefined],
+  ['100 off 80, capped at 30', { discount_type: '2', value: 100 }, 30, 50],
+  ['20 % under its cap', { value: 20 }, 50, 64],
+  ['50 % over its cap', { value: 50 }, 15, 65],
+])('%s leaves the same after a save', (_, discount, cap, left) => {
+  const order = orderOf({ orderdata: [line(2)] });
+  const reward = orderRewardOf(master, order, discountOf(0, { ...discount, loyalty }), cap);
+  const discountdata = OrderDataFilter.filterOrderDiscounts(reward && [reward]) as OrderDiscountLine[];
+  const total =
+    reward && new OrderTotalsCalculator(master).calculateOrderAmount({ ...order, discountdata }).finalTotal;
+  expect(total).toBe(left);
+  expect(!!rewardOn({ ...order, discountdata })).toBe(!!reward);
+});
+
+it('gives an item reward up to the worth of its line, and forgets it with that line', () => {
+  expect(itemRewardOf(master, line(2), discountOf(41, { discount_type: '2', loyalty }))).toBeUndefined();
+  const free = itemRewardOf(master, line(2), discountOf(100, { loyalty, remark: 'Treat' }))!;
+  expect(free.totalprice).toBe(0);
+  expect(rewardOn(orderOf({ orderdata: [free] }))).toMatchObject({ remark: 'Treat' });
+  expect(rewardOn(orderOf({ orderdata: [{ ...free, void: 1 }] }))).toBeUndefined();
+});
