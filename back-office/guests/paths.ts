@@ -1,13 +1,15 @@
 import { paths } from '../core/paths.ts';
+import { matches } from './guest-database.ts';
 import { guests, type Guest } from './tables.ts';
 
 const MAX_FOUND = 20;
 
 function search(text: string): Guest[] {
-  const wanted = text.trim().toLowerCase();
-  const matches = ({ name, mobile, phone, email }: Guest) =>
-    [name, mobile, phone, email].some((field) => field.toLowerCase().includes(wanted));
-  return wanted ? guests.all({ isactive: '1' }).filter(matches).slice(0, MAX_FOUND) : [];
+  if (!text.trim()) return [];
+  return guests
+    .all({ isactive: '1' })
+    .filter((guest) => matches(guest, text))
+    .slice(0, MAX_FOUND);
 }
 
 paths({

@@ -14,7 +14,7 @@ export function seed(source: Seed): void {
   const further = section.names.map((name, index) => ({
     name,
     mobile: String(2_025_550_110 + index),
-    email: `${name.toLowerCase().replace(/[^a-z]+/g, '.')}@mail.example`,
+    email: `${name.toLowerCase().replace(/[^a-z]+/g, '.')}@example.com`,
     ...section.addresses[index % section.addresses.length],
   }));
   source.load(guests, [...section.guests, ...further], BLANK_GUEST);

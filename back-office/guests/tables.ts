@@ -11,6 +11,13 @@ export interface Guest {
   city: string;
   gstin_number: string;
   isactive: string;
+  /** What only the guest database's form asks for. */
+  saluation?: string;
+  state?: string;
+  country?: string;
+  fax?: string;
+  birthdate?: string;
+  anniversary?: string;
 }
 
 export const guests = table<Guest, 'contractunkid'>('guest', 'contractunkid', ['mobile']);
