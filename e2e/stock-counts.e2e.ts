@@ -1,0 +1,218 @@
+import type { Page } from '@playwright/test';
+import writeExcelFile from 'write-excel-file/node';
+import type { BackOffice } from './back-office.ts';
+import { expect, test } from './fixtures.ts';
+import * as inv from './inventory-steps.ts';
+import { button, dismissAlert, field } from './steps.ts';
+
+test.use({ platform: 'web', officeOptions: ['--history', '0'] });
+
+test.slow();
+
+const WINE = 'Table wine, bottle';
+const COUNTED = 'Physical Stock';
+const ORDERS = 'inv_purchaseorder/save_ml_po';
+const OTHER_DAYS = '**';
+
+const failOnce = (office: BackOffice, path: string) =>
+  office.demo('faults', { path, kind: 'http', times: 1 });
+
+async function start(page: Page, register: string): Promise<void> {
+  await inv.openInventory(page);
+  await inv.openRegister(page, register);
+  await inv.newDocument(page);
+}
+
+async function changeUnit(page: Page, name: string, unit: string): Promise<void> {
+  await inv.cell(page, name, 'Unit').getByRole('button').click();
+  await inv.choose(page, unit);
+}
+
+/** In the calendar, which opens with the focus on the form's day. */
+async function pickDayBefore(page: Page): Promise<void> {
+  await inv.form(page).locator('date-field button').click();
+  await expect(page.locator('.calendar-day:focus')).toBeVisible();
+  await page.keyboard.press('ArrowLeft');
+  await expect(page.locator('.calendar-day:focus:not(.calendar-day-active)')).toBeVisible();
+  await page.keyboard.press('Enter');
+}
+
+async function importSheet(page: Page, rows: (string | number)[][]): Promise<void> {
+  const buffer = await writeExcelFile([['ItemName', 'Quantity', 'Unit', 'Price'], ...rows]).toBuffer();
+  await button(inv.form(page), 'Import').click();
+  await page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'count.xlsx', mimeType: 'application/zip', buffer });
+  await expect(page.locator('import table')).toBeVisible();
+  for (const step of ['Next', 'Next', 'Finish']) await inv.answer(page, step);
+}
+
+test('a count is typed, imported, approved and processed @phone', async ({ page, office }) => {
+  const [{ itemmasterunkid: item }] = await office.demo<{ itemmasterunkid: string }[]>(
+    `table/item?name=${WINE}`,
+  );
+  await office.demo(`table/stock_move?item=${item}`, undefined, 'DELETE');
+  const [{ outletunkid: outlet }] = await office.demo<{ outletunkid: string }[]>(
+    'table/outlet?outlettype=STORE',
+  );
+  await office.demo('table/stock_move', {
+    add: { document: '1', day: '2020-01-01', outlet, item, quantity: 24 },
+  });
+  await start(page, 'Physical stock');
+  await inv.addLines(page, [WINE, 'Candles']);
+  await changeUnit(page, WINE, 'box');
+  await inv.type(page, WINE, { [COUNTED]: '10', Price: '5' });
+  await expect(inv.line(page, WINE)).toContainText(/2.00 box\s*8.00 box\s*40.00/);
+
+  // The candles found this morning are in the closing stock only.
+  await inv.pick(page, 'Stock type', 'Closing Stock');
+  await expect(inv.cell(page, 'Candles', 'Stock on hand')).toHaveText('224.00 piece');
+  const today = await inv.form(page).locator('date-field').innerText();
+  await failOnce(office, 'inv_voucher/get_stock');
+  await pickDayBefore(page);
+  await dismissAlert(page, 'went wrong');
+  await expect(inv.form(page).locator('date-field')).toHaveText(today, { useInnerText: true });
+
+  await importSheet(page, [
+    ['Candles', 220, 'piece', 0.4],
+    ['Salt', 3, 'box', 1],
+    ['Rice', 2, 'sack', 38],
+  ]);
+  await inv.answer(page, 'Replace');
+  await expect(page.locator('.item_list')).toHaveText('Salt');
+  await dismissAlert(page, 'Not imported:');
+  await expect(inv.line(page, '')).toHaveCount(3);
+  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('-4.00 piece');
+  await inv.save(page);
+
+  await inv.show(page, 'PS-0004');
+  await inv.act(page, 'Recall');
+  await pickDayBefore(page);
+  await dismissAlert(page, OTHER_DAYS);
+  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('20.00 piece');
+  await expect(field(inv.line(page, WINE), COUNTED)).toHaveValue('10');
+  await button(page, 'Cancel').click();
+  await inv.answer(page, 'Yes');
+
+  await inv.show(page, 'PS-0004');
+  await expect(button(page, 'Process')).toHaveCount(0);
+  await inv.act(page, 'Approve');
+  await inv.show(page, /PS-0004.*Approved/s);
+  expect(await inv.stockOnHand(office, WINE)).toBe(24);
+  await inv.act(page, 'Process');
+  await inv.show(page, /PS-0004.*Processed/s);
+  expect(await inv.stockOnHand(office, WINE)).toBe(120);
+  expect(await inv.printed(page)).toMatch(/box\s+10\s+2\s+8\s+5.00\s+40.00/);
+});
+
+test('wastage keeps its sign, and a void takes production back', async ({ page, office }) => {
+  const [ribeye, patties] = await Promise.all(
+    ['Ribeye', 'Burger patty'].map((name) => inv.stockOnHand(office, name)),
+  );
+  await start(page, 'Stock adjustment');
+  await inv.pick(page, 'Type', 'Wastage');
+  await inv.addLines(page, ['Ribeye', 'Salt']);
+  await inv.type(page, 'Ribeye', { Quantity: '2.5' });
+  await inv.line(page, 'Salt').getByTitle('Add or subtract').click();
+  await failOnce(office, 'inv_voucher/saveps');
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'ZQ_N_SA_01');
+  await inv.save(page);
+  await inv.show(page, '-76.90');
+  await inv.act(page, 'Recall');
+  await expect(field(inv.line(page, 'Ribeye'), 'Quantity')).toHaveValue('2.5');
+  await button(inv.line(page, 'Salt'), 'Remove').click();
+  await inv.choose(page, 'No longer needed');
+  await inv.save(page);
+  await inv.show(page, /Wastage.*-77.50/s);
+  await expect(inv.line(page, '')).toHaveText([/Ribeye\s*-2.50 kg/]);
+  expect(await inv.stockOnHand(office, 'Ribeye')).toBe(ribeye - 2.5);
+  expect(await inv.printed(page)).toContain('Wastage');
+
+  await inv.openRegister(page, 'Manufacturing');
+  await inv.newDocument(page);
+  await inv.addLines(page, ['Burger patty']);
+  await changeUnit(page, 'Burger patty', 'box');
+  await expect(field(inv.line(page, 'Burger patty'), 'Price')).toHaveValue('16.00');
+  await button(inv.line(page, 'Burger patty'), '1.6000 / piece').click();
+  await inv.type(page, 'Burger patty', { Quantity: '5' });
+  await field(page, 'Remark').fill('Lunch');
+  await page.keyboard.press('Tab');
+  await dismissAlert(page, OTHER_DAYS);
+  await inv.save(page);
+  expect(await inv.stockOnHand(office, 'Burger patty')).toBe(patties + 5);
+  await inv.show(page, '8.00');
+  await inv.voidTicked(page);
+  expect(await inv.stockOnHand(office, 'Burger patty')).toBe(patties);
+});
+
+test('a market list is ordered once', async ({ page, office, browser }) => {
+  const orders = () => office.demo<object[]>('table/document?type=8');
+  const before = (await orders()).length;
+  await start(page, 'Market list');
+  await inv.addLines(page, ['Lager', 'Pizza dough', 'Salt', WINE]);
+  await expect(field(inv.line(page, WINE), 'Price')).toHaveValue('5.00');
+  await inv.type(page, 'Salt', { Quantity: '10' });
+  await expect(inv.grandTotal(page)).toHaveText('32.90');
+  await inv.save(page);
+  await inv.show(page, 'ML-0003');
+  await inv.act(page, 'Purchase');
+  await dismissAlert(page, 'configure vendors');
+  await inv.act(page, 'Recall');
+  await button(inv.line(page, 'Pizza dough'), 'Remove').click();
+  await inv.choose(page, 'No longer needed');
+  expect(await inv.printed(page, () => button(page, 'Save & Print').click())).toContain('31.70');
+  await inv.backInRegister(page);
+
+  await office.demo('faults', { path: ORDERS, kind: 'lose-request', times: 1 });
+  await inv.show(page, 'ML-0003');
+  await inv.act(page, 'Purchase');
+  await dismissAlert(page, 'were not created');
+
+  const context = await browser.newContext({ baseURL: office.url, viewport: { width: 390, height: 844 } });
+  await context.addInitScript(`globalThis.PLATFORM = 'web'`);
+  const phone = await context.newPage();
+  await inv.openInventory(phone, 'manager', { outlet: 'Central Store' });
+  await inv.openRegister(phone, 'Market list');
+  await Promise.all([page, phone].map((terminal) => inv.show(terminal, /ML-0003.*Pending/s)));
+  await Promise.all([page, phone].map((terminal) => inv.act(terminal, 'Purchase')));
+  for (const terminal of [page, phone])
+    await expect(inv.rows(terminal, 'ML-0003')).toContainText('Completed');
+  expect((await orders()).slice(before)).toMatchObject([{ total: 6.3 }, { total: 25.4 }]);
+  await context.close();
+});
+
+test('a copied list gets one vendor; neither a lost reply nor an open form undoes a purchase', async ({
+  page,
+  office,
+}) => {
+  await inv.openInventory(page);
+  await inv.openRegister(page, 'Market list');
+  await inv.show(page, 'ML-0001');
+  await inv.act(page, 'Duplicate');
+  await failOnce(office, 'combolist/vendoritems');
+  await button(page, 'Assign vendor').click();
+  await inv.choose(page, 'Millstone');
+  await expect(inv.cell(page, 'Onions', 'Vendor')).toContainText('Millstone');
+  await expect(inv.grandTotal(page)).toHaveText('102.40');
+  await inv.cell(page, 'Tomatoes', 'Vendor').getByRole('button').click();
+  await inv.choose(page, 'Green Valley');
+  await expect(field(inv.line(page, 'Tomatoes'), 'Price')).toHaveValue('2.20');
+  await inv.save(page);
+
+  await office.demo('faults', { path: ORDERS, kind: 'lose-reply', times: 1 });
+  await inv.show(page, /ML-0003.*Pending/s);
+  await inv.act(page, 'Purchase');
+  await expect(inv.rows(page, 'ML-0003')).toContainText('Completed');
+
+  await inv.show(page, /ML-0002.*Pending/s);
+  await inv.act(page, 'Recall');
+  await expect(inv.form(page)).toBeVisible();
+  const purchased = { status: 'COMPLETED', body: { marketlist_detail: { status: 'COMPLETED' } } };
+  await office.demo('table/document', { where: { number: 'ML-0002' }, set: purchased });
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'changed on another terminal');
+  expect(await office.demo('table/lock')).toHaveLength(1);
+  await page.reload();
+  await expect.poll(() => office.demo('table/lock')).toEqual([]);
+});

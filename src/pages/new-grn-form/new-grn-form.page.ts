@@ -1,0 +1,130 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { Refusal } from '../../core/api/refusal.ts';
+import { Privilege } from '../../core/privileges.ts';
+import { isOn } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import {
+  createDefaultGRN,
+  type PricedFolio,
+  type PurchaseFolio,
+} from '../../services/inventory/engine/folio.ts';
+import { catchUp, completesOrder, exceedsRemaining } from '../../services/inventory/engine/receiving.ts';
+import { InventoryFolioType, type PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
+import { isLive } from '../../services/inventory/engine/values.ts';
+import type { SavedFolio } from '../../services/inventory/grn.service.ts';
+import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
+import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
+import { nameList } from '../../services/inventory/messages.ts';
+import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
+import { author } from '../../services/inventory/setup.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
+import { folioForm } from '../shared/inventory/folio-form.ts';
+import { linesChanged } from '../shared/inventory/form-definition.ts';
+import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
+import { ReceiveViewComponent, TOO_MUCH } from './receive-view.component.ts';
+
+const ALL_RECEIVED = 'All items of this PO has been fully received, do you want to mark it as complete?';
+
+/** Writes a new goods receipt or a recalled one. Given an order, it first asks what has come of it. */
+@Component({
+  selector: 'page-new-grn-form',
+  imports: [DocumentFormComponent, ReceiveViewComponent],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: `
+    @if (receivedOrder && !isTakenOver) {
+      <receive-view [order]="receivedOrder" (taken)="takeOver($event)" (left)="entry.form.back()" />
+    } @else {
+      <document-form [form]="entry.form" />
+    }
+  `,
+})
+export class NewGrnFormPage implements OnInit {
+  purchaseOrder = createDefaultGRN(author());
+  /** With it the page returns to the purchase orders. */
+  receivedOrder?: PurchaseOrderRecord;
+  lastSelectedFilters?: RegisterFilters;
+
+  private readonly nav = inject(NavigatorService);
+  private readonly invApi = inject(InventoryApiService);
+  private readonly invItems = inject(InventoryItemsService);
+  private readonly poService = inject(PurchaseOrderService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = new Failures('INVENTORY');
+
+  protected isTakenOver = false;
+  protected readonly entry = folioForm({
+    type: InventoryFolioType.goodsReceipt,
+    headerfor: 'AddGoodReceiptNote',
+    title: text('navigation.lbl_purchasegrn'),
+    rights: { print: Privilege.printGoodsReceipt, date: Privilege.dateGoodsReceipt },
+    folio: () => this.purchaseOrder,
+    mayBeSaved: () => this.mayBeSaved(),
+    saved: (sent, reply) => this.saved(sent, reply),
+    isChanged: () => {
+      const { order_detail, item_detail, charge_detail } = this.purchaseOrder;
+      return !this.receivedOrder && linesChanged(order_detail.foliounkid ?? '', item_detail, charge_detail);
+    },
+    back: (): Promise<void> => {
+      const params = { lastSelectedFilters: this.lastSelectedFilters };
+      return this.receivedOrder
+        ? this.nav.setRoot('PurchaseOrderPage', params)
+        : this.nav.setRoot('GoodReceiptNotePage', params);
+    },
+  });
+
+  ngOnInit(): void {
+    if (!this.receivedOrder) void this.entry.editor.open();
+  }
+
+  protected takeOver(receipt: PricedFolio): void {
+    this.purchaseOrder = receipt;
+    this.isTakenOver = true;
+    void this.entry.editor.open();
+  }
+
+  private async mayBeSaved(): Promise<boolean> {
+    const receipt = this.purchaseOrder;
+    const isFromOrder = receipt.item_detail.some((line) => line.includeInGRN);
+    const order = isFromOrder ? this.receivedOrder : undefined;
+    if (!(await this.fitsInStock()) || (order && !(await this.isStillDue(order)))) return false;
+    const ask = () => unlessDismissed(this.invApi.confirm(ALL_RECEIVED, 'Mark complete'));
+    receipt.order_detail.mark_po_complete = !!order && completesOrder(receipt) && !!(await ask());
+    return true;
+  }
+
+  private async fitsInStock(): Promise<boolean> {
+    const lines = this.purchaseOrder.item_detail
+      .filter(isLive)
+      .map((line) => ({ ...line, itemmasterunkid: line.linkmappingunkid, quantity: line.qty }));
+    const question = { kind: 'GRN', limit: 'MAX', lines } as const;
+    return !lines.length || this.invItems.CheckMaxMinQtyOutlet(this.entry.editor.catalog, question);
+  }
+
+  /** No lock guards an order that is being received: another terminal, or a save whose reply was lost, may have been first. */
+  private async isStillDue({ order_detail: opened }: PurchaseOrderRecord): Promise<boolean> {
+    const order = await this.loader.during(() => this.poService.getPoDetail(opened.purchaseorderunkid));
+    const { status } = order.order_detail;
+    if (status !== opened.status && status !== 'APPROVED')
+      throw new Refusal(text('inventoryitem.lbl_changed_elsewhere'));
+    const since = catchUp(this.purchaseOrder, order);
+    if (exceedsRemaining(this.purchaseOrder.item_detail)) throw new Refusal(TOO_MUCH);
+    return (
+      !since.length ||
+      this.invApi.confirm(text('goods_receipt_note.lbl_received_meanwhile') + nameList(since))
+    );
+  }
+
+  private saved({ order }: PurchaseFolio, { order_ids }: SavedFolio): void {
+    if (!this.receivedOrder) return;
+    if (isOn(order.is_received_from_po)) {
+      this.failures.tell('Alert', `GRN saved Successfully. Ref Number - ${order_ids?.[0] ?? ''}`);
+    } else {
+      // Nothing of the order is left on it, and the orders' filters mean nothing among the receipts.
+      this.receivedOrder = this.lastSelectedFilters = undefined;
+    }
+  }
+}

@@ -1,0 +1,120 @@
+import { ChangeDetectionStrategy, Component, inject, Input, type OnInit, output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
+import { storedMaster } from '../../order/stored-master.ts';
+import type { PricedFolio, ReceiptLine } from '../../services/inventory/engine/folio.ts';
+import {
+  exceedsRemaining,
+  processPoToGRN,
+  receiveHistory,
+  receivePO,
+  type HistoryGroup,
+  type Receiving,
+  type ReceivingLine,
+} from '../../services/inventory/engine/receiving.ts';
+import type { PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
+import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
+import { author } from '../../services/inventory/setup.ts';
+import { HeaderComponent } from '../../shell/header/header.component.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { money, type LineTable } from '../shared/inventory/grid.ts';
+import { LineGridComponent } from '../shared/inventory/line-grid.component.ts';
+
+export const TOO_MUCH = 'You cannot receive quantity greater than the remaining quantity!';
+
+const ticks = {
+  has: (line: ReceiptLine) => !!line.includeInGRN,
+  set: (line: ReceiptLine, isTicked: boolean) => void (line.includeInGRN = isTicked),
+};
+
+/** The lines of an order with what remains of them, to tick what has come. */
+@Component({
+  selector: 'receive-view',
+  imports: [HeaderComponent, IconDirective, IonButton, IonContent, LineGridComponent, TextPipe],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  templateUrl: './receive-view.component.html',
+  styleUrls: ['../shared/inventory/document-form.component.css', './receive-view.component.css'],
+})
+export class ReceiveViewComponent implements OnInit {
+  @Input({ required: true }) order!: PurchaseOrderRecord;
+  readonly taken = output<PricedFolio>();
+  readonly left = output();
+
+  protected readonly money = money;
+  protected readonly day = (grndate: string) => DateTimeUtil.formatedDate(grndate);
+  protected history: HistoryGroup[] = [];
+  protected hasOpenLines = false;
+  protected readonly items: LineTable<ReceivingLine> = {
+    heading: text('goods_receipt_note.lbl_items'),
+    lines: () => this.receiving.lines,
+    ticks: { ...ticks, offered: (line) => !line.received },
+    pointed: (line) => this.showReceiveHistory(line),
+    columns: [
+      { label: text('purchaseorder.lbl_poitem'), text: (line) => line.name },
+      {
+        label: text('goods_receipt_note.lbl_ordered_quantity'),
+        width: 112,
+        text: (line) => money(line.ordered_qty),
+      },
+      {
+        label: text('goods_receipt_note.lbl_remaining_quantity'),
+        width: 112,
+        text: (line) => money(line.remaining_qty),
+      },
+      {
+        label: text('goods_receipt_note.lbl_receiving'),
+        width: 128,
+        atOnce: true,
+        locked: (line) => !line.includeInGRN,
+        text: (line) => (line.received ? text('goods_receipt_note.lbl_fully_received') : String(line.qty)),
+        enter: (line, _, typed) => (line.qty = typed),
+      },
+      { label: text('inventoryitem.lbl_unit'), width: 80, words: true, text: (line) => line.unit_name ?? '' },
+    ],
+  };
+  protected readonly charges: LineTable<ReceiptLine> = {
+    heading: text('purchaseorder.lbl_poextracharge'),
+    lines: () => (this.hasOpenLines ? this.receiving.charges : []),
+    ticks,
+    columns: [
+      { label: text('purchaseorder.lbl_poextracharge'), text: (line) => line.name },
+      { label: text('purchaseorder.lbl_poprice'), width: 112, text: (line) => money(line.amount) },
+    ],
+  };
+
+  private readonly poService = inject(PurchaseOrderService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = new Failures('INVENTORY');
+  private receiving!: Receiving;
+
+  ngOnInit(): void {
+    this.receiving = receivePO(this.order);
+    this.hasOpenLines = this.receiving.lines.some((line) => !line.received);
+    this.showReceiveHistory();
+  }
+
+  protected continue(): void {
+    if (exceedsRemaining(this.receiving.lines))
+      this.failures.tell(text('front_common.lbl_warning'), TOO_MUCH);
+    else this.taken.emit(processPoToGRN(this.receiving, storedMaster, author()));
+  }
+
+  protected async completePO(): Promise<void> {
+    const complete = async () => {
+      await this.poService.completePo(this.order.order_detail.purchaseorderunkid, 'COMPLETED');
+      this.zqAlert.showNotification(text('front_common.lbl_completesuccessfully'));
+      this.left.emit();
+    };
+    await this.loader.during(complete).catch(this.failures.log);
+  }
+
+  private showReceiveHistory(line?: ReceivingLine): void {
+    this.history = receiveHistory(line ? [line] : this.order.item_detail);
+  }
+}

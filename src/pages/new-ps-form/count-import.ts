@@ -1,0 +1,91 @@
+import { inject } from '@angular/core';
+import type { InventoryItem } from '../../core/records/master-data.ts';
+import { text } from '../../core/texts/text.ts';
+import {
+  sortCountRows,
+  unitFields,
+  type CountRow,
+  type PhysicalStockLine as Line,
+} from '../../services/inventory/engine/stock-vouchers.ts';
+import { numberOf } from '../../services/inventory/engine/values.ts';
+import { nameList } from '../../services/inventory/messages.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { escapeHtml } from '../../ui/html.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import type { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
+
+const NAMES_SHOWN = 7;
+
+/** Brings the rows of a count sheet onto the form. Made where `inject` works. */
+export class CountImport {
+  private readonly editor: VoucherEditor<Line>;
+  private readonly build: (items: InventoryItem[]) => Promise<Line[]>;
+  private readonly modalCtrl = inject(ModalService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly failures = new Failures('INVENTORY');
+
+  constructor(editor: VoucherEditor<Line>, build: (items: InventoryItem[]) => Promise<Line[]>) {
+    this.editor = editor;
+    this.build = build;
+  }
+
+  async import(): Promise<void> {
+    const rows = await this.readSheet();
+    if (!rows) return;
+    const { catalog, live, lines } = this.editor;
+    const inSheet = new Set(rows.map((row) => String(row.itemmasterunkid)));
+    const both = live.filter((line) => inSheet.has(String(line.itemmasterunkid)));
+    const replaces = await unlessDismissed(this.askImportItemConfirmation(both));
+    if (replaces === undefined) return;
+
+    const counted = new Map(both.map((line) => [String(line.itemmasterunkid), line]));
+    const { taken, leftOut } = sortCountRows(rows, catalog, new Set(counted.keys()), replaces);
+    const items = taken.flatMap((row) => catalog.item(row.itemmasterunkid) ?? []);
+    const built = items.length ? await this.failures.attempt(() => this.build(items)) : [];
+    if (!built) return;
+    taken.forEach(({ itemmasterunkid: id, unitunkid, Price, Quantity }, at) => {
+      const own = {
+        ...unitFields(catalog, id, unitunkid),
+        price: numberOf(Price),
+        physicalstock: numberOf(Quantity),
+      };
+      lines.put({ ...built[at], ...own }, counted.get(String(id)));
+    });
+    const notice = text('physicalstock.lbl_not_imported') + nameList(leftOut);
+    if (leftOut.length) void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), notice);
+  }
+
+  private async readSheet(): Promise<CountRow[] | undefined> {
+    const wizard = import('../import-wizard/import-wizard.modal.ts').then(
+      (module) => module.ImportWizardModal,
+    );
+    const result = await unlessDismissed(
+      this.modalCtrl.openLargeModal(wizard, {
+        excelSheetHeader: ['ItemName', 'Quantity', 'Unit', 'Price'],
+        exportSheetName: 'InventoryItemStock',
+        url: 'inv_voucher/import_validate',
+      }),
+    );
+    return result?.data as CountRow[] | undefined;
+  }
+
+  /** Whether the sheet's rows are to replace these lines. */
+  private async askImportItemConfirmation(lines: Line[]): Promise<boolean> {
+    if (!lines.length) return false;
+    const names = lines.slice(0, NAMES_SHOWN).map((line) => escapeHtml(line.name));
+    const listed = names.join(', ') + (lines.length > NAMES_SHOWN ? '...' : '');
+    const question = [
+      text('physicalstock.lbl_import_confirmation_msg1'),
+      text('physicalstock.lbl_import_confirmation_msg2'),
+    ];
+    const answer = await this.zqAlert.askConfirmationOptions({
+      title: text('front_common.lbl_confirmation'),
+      message: `${question.join('<br/>')}<br/><br/><p><b>${listed}</b></p>`,
+      button1: text('physicalstock.lbl_import_confirmation_op1'),
+      button2: text('physicalstock.lbl_import_confirmation_op2'),
+    });
+    return answer.data === 'button1';
+  }
+}

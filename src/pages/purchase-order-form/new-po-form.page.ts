@@ -1,0 +1,105 @@
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { Privilege } from '../../core/privileges.ts';
+import { isOn, type Id } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import { createDefaultPo, duplicateOf } from '../../services/inventory/engine/defaults.ts';
+import { InventoryFolioType, type PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
+import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
+import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
+import { author, outletSettings } from '../../services/inventory/setup.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
+import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
+import { linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
+import { PricedEditor } from '../shared/inventory/priced-editor.ts';
+import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
+
+/** Writes a new purchase order, a recalled one, or the copy of one. */
+@Component({
+  selector: 'page-new-po-form',
+  imports: [DocumentFormComponent],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: '<document-form [form]="form" />',
+})
+export class NewPoFormPage implements OnInit {
+  operation: 'add' | 'edit' | 'duplicate' = 'add';
+  purchaseOrder = createDefaultPo(author());
+  lastSelectedFilters?: RegisterFilters;
+
+  private readonly nav = inject(NavigatorService);
+  private readonly poService = inject(PurchaseOrderService);
+  private readonly invPrint = inject(InventoryPrintService);
+  private readonly common = new Common();
+
+  private readonly editor = new PricedEditor({
+    document: () => this.purchaseOrder,
+    keys: ['purchaseordertranunkid', 'purchaseorderunkid'],
+    useVendorPrice: isOn(outletSettings().fetchpricepo),
+    showsLastPurchase: () => this.operation !== 'duplicate',
+  });
+
+  protected readonly form: FormDefinition = {
+    headerfor: 'AddPurchaseOrder',
+    title: text('navigation.lbl_purchaseorder'),
+    number: () => this.header.orderno,
+    storedId: () => this.header.purchaseorderunkid,
+    lockType: InventoryFolioType.purchaseOrder,
+    isOutdated: async (id) =>
+      (await this.poService.getPoDetail(id)).order_detail.status !== this.header.status,
+    fields: [
+      {
+        type: 'date',
+        label: text('common_report.lbl1'),
+        disabled: () => !this.common.hasPrivilege(Privilege.datePurchaseOrder),
+        value: () => this.header.purchaseorder_datetime.slice(0, 10),
+        set: (day) =>
+          this.changeHeader({ purchaseorder_datetime: day + this.header.purchaseorder_datetime.slice(10) }),
+      },
+      this.editor.vendorField,
+      {
+        type: 'text',
+        label: text('common.lbl_column_header_remark'),
+        lines: 2,
+        value: () => this.header.comment,
+        set: (comment) => this.changeHeader({ comment }),
+      },
+    ],
+    tables: [this.editor.itemTable, this.editor.chargeTable],
+    totals: this.editor.totalRows,
+    missing: () => (this.editor.hasVendor ? undefined : text('purchaseorder.lbl_selectvendor')),
+    mayBeSaved: () => this.editor.confirmTotal(),
+    send: () => this.send(),
+    print: this.common.hasPrivilege(Privilege.printPurchaseOrder)
+      ? (id) => this.invPrint.printPoVoucher(id)
+      : undefined,
+    isChanged: () =>
+      linesChanged(
+        this.header.purchaseorderunkid,
+        this.purchaseOrder.item_detail,
+        this.purchaseOrder.charge_detail,
+      ),
+    back: () => this.nav.setRoot('PurchaseOrderPage', { lastSelectedFilters: this.lastSelectedFilters }),
+  };
+
+  ngOnInit(): void {
+    if (this.operation === 'duplicate') {
+      this.purchaseOrder = duplicateOf(this.purchaseOrder, text('setting.lbl_new'), author());
+    }
+    void this.editor.open();
+  }
+
+  private get header(): PurchaseOrderRecord['order_detail'] {
+    return this.purchaseOrder.order_detail;
+  }
+
+  private changeHeader(fields: Partial<PurchaseOrderRecord['order_detail']>): void {
+    Object.assign(this.header, fields);
+    if (this.header.purchaseorderunkid) this.editor.updatedOrder();
+  }
+
+  private send(): Promise<Id> {
+    const order = structuredClone(this.purchaseOrder);
+    for (const line of order.item_detail) line.taxgroupunkid ||= null;
+    return this.poService.savePo(order);
+  }
+}

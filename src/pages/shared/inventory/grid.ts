@@ -1,0 +1,89 @@
+import type { Numeric } from '../../../core/records/values.ts';
+import { toDecimals } from '../../../order/engine/amounts.ts';
+import { storedMaster } from '../../../order/stored-master.ts';
+import type { DocumentLine } from '../../../services/inventory/engine/records.ts';
+import { numberOf } from '../../../services/inventory/engine/values.ts';
+
+/** A small button before a number: percent or amount, plus or minus. */
+export interface Sign<Line> {
+  label: string;
+  text(line: Line): string;
+  flip(line: Line): void;
+}
+
+/** A price on offer under a cell, such as the last purchase. A tap takes it, and shows where it comes from. */
+export interface Hint {
+  text: string;
+  details: string[];
+  apply(): void;
+}
+
+/** A cell shows `text`. With `enter` it is typed in, with `pick` it opens something. All run at every check. */
+export interface Column<Line> {
+  label: string;
+  /** In pixels. The column without one names the row and takes the rest. */
+  width?: number;
+  /** Text columns start at the start; numbers are the default. */
+  words?: boolean;
+  strong?: boolean;
+  /** On a phone's card it has a line of its own. */
+  long?: boolean;
+  text(line: Line): string;
+  /** When a changed cell is left. `value` is always a number: 0 for nonsense and for an empty `typed`. */
+  enter?(line: Line, value: number, typed: string): void;
+  /** `enter` runs at every key. */
+  atOnce?: boolean;
+  pick?(line: Line, tap: Event): unknown;
+  /** This line's cell only shows. */
+  locked?(line: Line): boolean;
+  sign?: Sign<Line>;
+  hint?(line: Line): Hint | undefined;
+  footer?(): string;
+  hidden?(): boolean;
+}
+
+export interface LineTable<Line> {
+  heading: string;
+  /** Removed ones too: the grid leaves them out. */
+  lines(): readonly Line[];
+  columns: Column<Line>[];
+  /** The button under the table. */
+  add?: { label: string; run(): Promise<void>; hidden?(): boolean };
+  remove?(line: Line): unknown;
+  /** Tick boxes before the rows. */
+  ticks?: {
+    has(line: Line): boolean;
+    set(line: Line, isTicked: boolean): void;
+    offered?(line: Line): boolean;
+  };
+  /** The pointer has come onto a row, or has left it. */
+  pointed?(line?: Line): void;
+}
+
+/** A table of whatever lines, for the parts that only place it. */
+export type AnyTable = LineTable<Pick<DocumentLine, 'name' | 'isvoid'>>;
+
+export interface TotalRow extends Pick<Column<void>, 'label' | 'text' | 'enter' | 'sign'> {
+  grand?: boolean;
+}
+
+/** With the currency's decimals. */
+export const money = (value: Numeric | undefined): string => toDecimals(numberOf(value), storedMaster.digits);
+
+/** As few decimals as it has, for a cell that is typed in. */
+export const plain = (value: Numeric | undefined): string => String(Number(toDecimals(numberOf(value), 6)));
+
+/** With the line's own decimals and its unit. */
+export const quantity = (value: Numeric | undefined, line: Pick<DocumentLine, 'dad' | 'unit_name'>): string =>
+  `${toDecimals(numberOf(value), Number(line.dad ?? 2))} ${line.unit_name ?? ''}`;
+
+/** Hands a changed cell to its column, and shows what has become of it. */
+export function commit<Line>(
+  cell: HTMLInputElement,
+  column: Pick<Column<Line>, 'text' | 'enter'>,
+  line: Line,
+): void {
+  if (cell.value === column.text(line)) return;
+  column.enter?.(line, Math.abs(numberOf(cell.value)), cell.value.trim());
+  cell.value = column.text(line);
+}

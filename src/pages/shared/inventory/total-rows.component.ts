@@ -1,0 +1,57 @@
+import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { InputRestrictionDirective } from '../../../ui/directives/input-restriction.directive.ts';
+import { commit, type TotalRow } from './grid.ts';
+
+/** The sums of a document, with the fields for its own discount and adjustment where it has them. */
+@Component({
+  selector: 'total-rows',
+  imports: [InputRestrictionDirective],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { class: 'totals' },
+  template: `
+    @for (row of rows; track row) {
+      <p class="total" [class.grand]="row.grand">
+        {{ row.label }}
+        <span>
+          @if (row.enter) {
+            @if (row.sign; as sign) {
+              <button class="icon-btn" [title]="sign.label" (click)="sign.flip()">{{ sign.text() }}</button>
+            }
+            <input
+              #cell
+              class="cell"
+              inputmode="decimal"
+              autocomplete="off"
+              appInputRestriction="float"
+              [attr.aria-label]="row.label"
+              [value]="row.text()"
+              (focus)="cell.select()"
+              (keydown.enter)="commit(cell, row, undefined)"
+              (blur)="commit(cell, row, undefined)"
+            />
+          } @else {
+            {{ row.text() }}
+          }
+        </span>
+      </p>
+    }
+  `,
+  styles: `
+    span {
+      display: flex;
+    }
+    .icon-btn {
+      font-weight: 700;
+      color: var(--go);
+    }
+    .cell {
+      inline-size: 84px;
+      color: var(--ink);
+    }
+  `,
+})
+export class TotalRowsComponent {
+  @Input({ required: true }) rows: TotalRow[] = [];
+
+  protected readonly commit = commit;
+}

@@ -1,0 +1,77 @@
+import type { Id, Numeric } from '../../../core/records/values.ts';
+import { tidy, toDecimals } from '../../../order/engine/amounts.ts';
+import type { OrderMaster } from '../../../order/engine/order-master.ts';
+import { newPurchaseLine, ordersByVendor, type Author } from './defaults.ts';
+import type { ItemCatalog } from './item-catalog.ts';
+import { getTranDetail } from './pricing.ts';
+import type { StockLevel, VendorOrder } from './records.ts';
+import { numberOf } from './values.ts';
+
+/** What the chosen indents have been granted of one item. */
+export interface ConsolidatedItem {
+  itemmasterunkid: Id;
+  name: string;
+  auth_qty: Numeric;
+  unitunkid: Id;
+  unit_name?: string;
+  base_unitunkid: Id;
+  dad?: Numeric;
+}
+
+/** Quantities and rate are in the line's unit; rate and order quantity are the texts in their cells. */
+export interface ConsolidationLine extends ConsolidatedItem {
+  stock_without_unit: number;
+  stock_on_hand: string;
+  min_qty: number;
+  recomm_qty: number;
+  order_qty: string;
+  rate: string;
+  vendor: Id;
+  vendorname: string;
+  checked: boolean;
+  isvoid: 0;
+}
+
+export function consolidationLine(
+  asked: ConsolidatedItem,
+  level: StockLevel | undefined,
+  catalog: ItemCatalog,
+  digits: number,
+): ConsolidationLine {
+  const { itemmasterunkid: id, unitunkid } = asked;
+  const item = catalog.item(id);
+  const factor = catalog.factor(id, unitunkid);
+  const granted = catalog.toBase(id, asked.auth_qty, unitunkid);
+  const [stock, minimum] = [numberOf(level?.stock_on_hand), numberOf(level?.min_qty)];
+  const left = tidy(stock - granted, stock);
+  const recomm_qty = left >= granted ? 0 : tidy((Math.abs(left) + minimum) / factor);
+  return {
+    ...asked,
+    stock_without_unit: stock,
+    stock_on_hand: level?.stock ?? '0',
+    min_qty: minimum / factor,
+    recomm_qty,
+    order_qty: toDecimals(recomm_qty, digits),
+    rate: toDecimals((numberOf(item?.purchaserate) * factor) / catalog.factor(id, item?.unitunkid), digits),
+    vendor: item?.supplierunkid ?? '',
+    vendorname: '',
+    checked: true,
+    isvoid: 0,
+  };
+}
+
+export function consolidatedOrders(
+  lines: ConsolidationLine[],
+  catalog: ItemCatalog,
+  master: OrderMaster,
+  by: Author,
+): VendorOrder[] {
+  const ordered = lines.map(({ itemmasterunkid: linkmappingunkid, ...fields }) => {
+    const { taxgroupunkid = null, units = '', c_factor = 1 } = catalog.item(linkmappingunkid) ?? {};
+    const own = { linkmappingunkid, masterunkid: '', taxgroupunkid, units, c_factor, qty: fields.order_qty };
+    const line = newPurchaseLine({ ...fields, ...own }, by.now);
+    getTranDetail(line, master);
+    return { ...line, totalPrice: line.price, vendor: fields.vendor, vendorname: fields.vendorname };
+  });
+  return ordersByVendor(ordered, by);
+}

@@ -1,0 +1,193 @@
+import type { InventoryItem } from '../../../core/records/master-data.ts';
+import { NOW, taxRate, testMaster } from '../../../order/engine/testing/master.fixture.ts';
+import { consolidatedOrders, consolidationLine } from './consolidation.ts';
+import { createDefaultPo, duplicateOf, newPurchaseLine, noAdjustment, noDiscount } from './defaults.ts';
+import { ItemCatalog, passesLimit } from './item-catalog.ts';
+import { calculateInvOrderTotal, getTranDetail, rememberTaxes, reverseCalculation } from './pricing.ts';
+import type { PurchaseOrderLine } from './records.ts';
+
+/** A tax group's id is its percentage. */
+const master = {
+  ...testMaster(),
+  digits: 2,
+  taxGroup: (id: string) => (id ? { taxlist: [taxRate('T', id)] } : undefined),
+};
+const by = { origin: { terminalunkid: '1', outletunkid: '2', userunkid: '3' }, now: NOW };
+
+const percent = (discountValue: number) => ({ discount: { ...noDiscount(), discountValue } });
+const flat = (discountValue: number) => ({ discount: { ...noDiscount(), discounttype: '1', discountValue } });
+const plus = (amount: number) => ({
+  adjustment: { ...noAdjustment(), adjustmenttype: Number(amount > 0), adjustmentAmount: Math.abs(amount) },
+});
+
+function lineOf(fields: Partial<PurchaseOrderLine>): PurchaseOrderLine {
+  const line = newPurchaseLine(
+    { name: 'Oil', linkmappingunkid: '1', rate: 100, taxgroupunkid: '', ...fields },
+    NOW,
+  );
+  getTranDetail(line, master);
+  return line;
+}
+
+function catalogOf(fields: Partial<InventoryItem> = {}): ItemCatalog {
+  const item = { itemmasterunkid: '1', name: 'Oil', item_type: 'RAW', purchaserate: 5, taxgroupunkid: '5' };
+  const units = { units: '3,7', c_factor: '1,12', isactive: '1,1', base_unitunkid: '3', unitunkid: '3' };
+  const names = [
+    { unitunkid: '7', unit_name: 'box' },
+    { unitunkid: '3', unit_name: 'piece' },
+  ];
+  return new ItemCatalog([{ ...item, ...units, ...fields }], names);
+}
+
+const level = (stock_on_hand: number, min_qty = 0, max_qty = 0) => ({
+  itemmasterunkid: '1',
+  stock: '',
+  stock_on_hand,
+  min_qty,
+  max_qty,
+});
+
+it.each<[Partial<PurchaseOrderLine>, string]>([
+  [{ qty: 2, taxgroupunkid: '5', ...percent(10), ...plus(1) }, '190.00'],
+  [{ qty: '', ...plus(-3) }, '97.00'],
+  [{ qty: 'x', rate: '.' }, '0.00'],
+  [percent(150), '100.00'],
+  [{ taxgroupunkid: '10', ...flat(150) }, '-55.00'],
+  [{ rate: 1.005 }, '1.01'],
+])('computes the line %j as %s', (fields, amount) => expect(lineOf(fields).amount).toBe(amount));
+
+it('totals an order without its removed lines', () => {
+  const order = createDefaultPo(by);
+  Object.assign(order.order_detail, percent(5), plus(-2.5));
+  order.item_detail = [
+    lineOf({ qty: 2, taxgroupunkid: '5', ...percent(10), ...plus(1) }),
+    lineOf({ isvoid: '1' }),
+  ];
+  order.charge_detail = [lineOf({ rate: 10 })];
+  expect(calculateInvOrderTotal(order)).toMatchObject({
+    itemTotal: { totalBaseAmount: 200, subtotal: 189 },
+    orderTotal: {
+      SubTotal: 190,
+      ExtrachargeTotal: 10,
+      TaxTotal: 9,
+      discountTotal: 20,
+      adjustmentTotal: 1,
+      orderDiscount: 10,
+      FinalTotal: 187.5,
+    },
+  });
+});
+
+it.each<[number, Partial<PurchaseOrderLine>, number, string]>([
+  [90, { qty: 2, ...flat(10) }, 50, '1 0.00'],
+  [10, { qty: 3 }, 3.33, '1 0.01'],
+  [110, { rate: 7, taxgroupunkid: '10' }, 100, '1 0.00'],
+  [99, { rate: 7, taxgroupunkid: '10', ...percent(10) }, 100, '1 0.00'],
+  [100, { taxgroupunkid: '5', ...flat(5) }, 100, '1 0.25'],
+  [5, { rate: 10, taxgroupunkid: '5', ...percent(100) }, 10, '1 5.00'],
+  [20, { qty: 3 }, 6.67, '0 0.01'],
+])('works a typed total of %s back for %j', (total, fields, rate, adjustment) => {
+  const line = lineOf(fields);
+  reverseCalculation(line, total, master);
+  getTranDetail(line, master);
+  const { adjustmenttype, adjustmentAmount } = line.adjustment;
+  expect([line.rate, `${adjustmenttype} ${adjustmentAmount}`, Number(line.amount)]).toEqual([
+    rate,
+    adjustment,
+    total,
+  ]);
+});
+
+it('keeps the tax rates of a stored line until its group is changed', () => {
+  const line = lineOf({ taxgroupunkid: '5' });
+  const raised = { ...master, taxGroup: () => master.taxGroup('10') };
+  rememberTaxes(line);
+  getTranDetail(line, raised, true);
+  expect(line).toMatchObject({ amount: '105.00', taxgroupchanged: 0, updated: 1 });
+  line.taxgroupunkid = '10';
+  getTranDetail(line, raised, true);
+  expect(line).toMatchObject({ amount: '110.00', taxgroupchanged: 1 });
+});
+
+it('leaves no id of the stored order in its duplicate', () => {
+  const keys = { purchaseorderunkid: 'old', purchaseordertranunkid: 'old' };
+  const line = lineOf({ taxgroupunkid: '5', parentunkid: 'old' });
+  const order = { ...createDefaultPo(by), item_detail: [line] };
+  const { discount, adjustment } = order.order_detail;
+  for (const part of [line, line.discount, line.adjustment, ...line.taxlist, discount, adjustment])
+    Object.assign(part, keys);
+  order.order_detail.purchaseorderunkid = 'old';
+  expect(JSON.stringify(duplicateOf(order, 'New', by))).not.toContain('"old"');
+});
+
+it('prices a new line from the first source whose unit the item has', () => {
+  const catalog = catalogOf({ purchaserate: 9 });
+  const listed = { id: '1', price: 60, unitunkid: '7', taxgroupunkid: '10' };
+  const last = { lastpurchaserate: 72, lastpurchaseunit: '7', lastpurchasedate: '', voucherno: 'G1' };
+  const price = (sources: object) => catalog.startPrice(catalog.active[0], sources);
+  expect(price({ listed, last })).toEqual({ rate: 5, taxgroupunkid: '10' });
+  expect(price({ listed: { ...listed, unitunkid: '99' }, last })).toEqual({ rate: 6, taxgroupunkid: '5' });
+  expect(price({ last: { ...last, lastpurchaseunit: '99' } })).toEqual({ rate: 9, taxgroupunkid: '5' });
+});
+
+it('moves a line off an inactive unit at the same worth', () => {
+  const line = lineOf({ qty: 2, rate: 250, unitunkid: '7' });
+  const catalog = catalogOf({ c_factor: '1,25', isactive: '1,0' });
+  expect([catalog.leaveInactiveUnit('unknown', line), catalog.leaveInactiveUnit('1', line)]).toEqual([
+    false,
+    true,
+  ]);
+  expect(line).toMatchObject({ qty: 50, rate: 10, amount: '500.00', unitunkid: '3', unit_name: 'piece' });
+});
+
+it.each([
+  [level(90, 0, 100), 12, 'MAX', true],
+  [level(90, 0, 100), 10, 'MAX', false],
+  [level(95), 10, 'MAX', false],
+  [level(25, 20), 10, 'MIN', true],
+  [level(30, 20), 10, 'MIN', false],
+] as const)('tests %j against %s more or less (%s)', (stock, quantity, limit, passes) => {
+  expect(passesLimit(stock, quantity, limit)).toBe(passes);
+});
+
+describe('consolidation', () => {
+  const asked = (auth_qty: number, unitunkid = '3') => ({
+    itemmasterunkid: '1',
+    name: 'Oil',
+    auth_qty,
+    unitunkid,
+    base_unitunkid: '3',
+  });
+
+  it('recommends by stock and minimum', () => {
+    const lines = [100, 20, 15, 5, 0, -3].map((stock) =>
+      consolidationLine(asked(10), level(stock, 2), catalogOf(), 2),
+    );
+    expect(lines.map((line) => line.recomm_qty)).toEqual([0, 0, 7, 7, 12, 15]);
+  });
+
+  it("speaks in the line's unit", () => {
+    const boxes = consolidationLine(asked(2, '7'), level(30, 6), catalogOf(), 2);
+    expect(boxes).toMatchObject({ order_qty: '1.00', min_qty: 0.5, rate: '60.00' });
+    expect(
+      consolidationLine(asked(2), undefined, catalogOf({ unitunkid: '7', purchaserate: 60 }), 2).rate,
+    ).toBe('5.00');
+  });
+
+  it('makes one order for each vendor, each line with its own tax', () => {
+    const lines = ['12', '7', '12'].map((vendor, at) => ({
+      ...consolidationLine(asked(at + 1), undefined, catalogOf(), 2),
+      vendor,
+    }));
+    const orders = consolidatedOrders(lines, catalogOf(), master, by);
+    expect(
+      orders.map(({ order_detail, item_detail }) => [
+        order_detail.vendor,
+        ...item_detail.map((line) => line.taxlist[0].amount),
+      ]),
+    ).toEqual([
+      ['7', '0.5000'],
+      ['12', '0.2500', '0.7500'],
+    ]);
+  });
+});

@@ -1,0 +1,160 @@
+import { isOn, sameId } from '../../../core/records/values.ts';
+import { round4, roundTo, tidy, toDecimals } from '../../../order/engine/amounts.ts';
+import type { OrderMaster } from '../../../order/engine/order-master.ts';
+import { TaxCalculator } from '../../../order/engine/tax-calculator.ts';
+import { noAdjustment } from './defaults.ts';
+import type { Adjustment, Discount, LineTax, PricedDocument, PurchaseOrderLine } from './records.ts';
+import { isLive, numberOf } from './values.ts';
+
+export const copyTax = (rows: readonly LineTax[] | null | undefined): LineTax[] =>
+  (rows ?? []).map((row) => ({ ...row }));
+
+export const signed = ({ adjustmenttype, adjustmentAmount }: Adjustment): number =>
+  isOn(adjustmenttype) ? numberOf(adjustmentAmount) : 0 - numberOf(adjustmentAmount);
+
+export function discountOn(gross: number, { discounttype, discountValue }: Discount): number {
+  return isOn(discounttype) ? numberOf(discountValue) : tidy((gross * numberOf(discountValue)) / 100);
+}
+
+/** Makes the value a number; a percentage outside 0 to 100 becomes 0. */
+export function checkDiscount(discount: Discount): void {
+  const value = numberOf(discount.discountValue);
+  discount.discountValue = isOn(discount.discounttype) || (value > 0 && value <= 100) ? value : 0;
+}
+
+/** Notes the taxes that a stored line came with, so that computing it again keeps their rates. */
+export function rememberTaxes(line: PurchaseOrderLine): void {
+  line.oldtaxgroupunkid = line.taxgroupunkid ?? null;
+  line.taxgroupchanged = 0;
+  line.oldtaxlist ??= copyTax(line.taxlist);
+}
+
+/** Computes the amounts of a line in place, from its quantity, rate, discount, tax group and adjustment. */
+export function getTranDetail(line: PurchaseOrderLine, master: OrderMaster, isStored = false): void {
+  const taxCalculator = new TaxCalculator(master);
+  const { discount, adjustment } = line;
+  const rate = (line.baseamount = line.rate = numberOf(line.rate));
+  const qty = (line.qty = numberOf(line.qty) || 1);
+  const gross = tidy(rate * qty);
+  line.price = toDecimals(gross, master.digits);
+  line.updated = isStored ? 1 : 0;
+  line.modified_datetime = isStored ? master.now() : null;
+  for (const part of [discount, adjustment]) part.updated = part.purchaseorderunkid ? 1 : 0;
+
+  checkDiscount(discount);
+  discount.discountAmount = discountOn(gross, discount);
+  const net = tidy(gross - discount.discountAmount, gross);
+
+  const keepsTaxes =
+    isStored &&
+    line.oldtaxgroupunkid !== undefined &&
+    sameId(line.taxgroupunkid ?? '', line.oldtaxgroupunkid ?? '');
+  if (isStored) line.taxgroupchanged = keepsTaxes ? 0 : 1;
+  const rows = copyTax(keepsTaxes ? line.oldtaxlist : master.taxGroup(line.taxgroupunkid ?? '')?.taxlist);
+  const { totalTax, taxList } = taxCalculator.applyTaxOnProduct(gross, net, rows, '', qty);
+  line.taxlist = taxList;
+
+  adjustment.adjustmentAmount = toDecimals(numberOf(adjustment.adjustmentAmount), master.digits);
+  line.totalWithTax = tidy(net + totalTax, gross);
+  line.amount = toDecimals(tidy(line.totalWithTax + signed(adjustment), gross), master.digits);
+}
+
+/** The rate at which the line comes to `total`, taxes and discount included. */
+function rateFor(total: number, line: PurchaseOrderLine, master: OrderMaster): number {
+  const { discounttype, discountValue, discountAmount } = line.discount;
+  const share = isOn(discounttype) ? 1 : 1 - numberOf(discountValue) / 100;
+  // Every rate gives a net of 0.
+  if (share <= 0) return numberOf(line.rate);
+  const qty = numberOf(line.qty) || 1;
+  if (!line.taxlist.length) return (total + numberOf(discountAmount)) / qty;
+  const gross = isOn(discounttype) ? total + numberOf(discountAmount) : total;
+  const reversed = new TaxCalculator(master).calculateReverseTax(
+    gross,
+    gross,
+    copyTax(line.taxlist),
+    '',
+    qty,
+  );
+  return numberOf(reversed.baseprice) / share;
+}
+
+/** Works a typed total back into the rate; the adjustment takes up what is left, so the total is as typed. */
+export function reverseCalculation(
+  line: PurchaseOrderLine,
+  total: number,
+  master: OrderMaster,
+  isStored = false,
+  rateDigits = master.digits,
+): void {
+  line.rate = roundTo(rateFor(total, line, master), rateDigits);
+  line.adjustment = noAdjustment();
+  getTranDetail(line, master, isStored);
+  const rest = roundTo(total - numberOf(line.amount), master.digits, total);
+  line.adjustment.adjustmenttype = rest < 0 ? '0' : '1';
+  line.adjustment.adjustmentAmount = toDecimals(Math.abs(rest), master.digits);
+  line.amount = toDecimals(total, master.digits);
+}
+
+/** The sums under a table of lines. */
+export interface LineListTotals {
+  /** Rate times quantity. */
+  totalBaseAmount: number;
+  discount: number;
+  tax: number;
+  subtotal: number;
+  adjustment: number;
+  total: number;
+}
+
+export interface PurchaseOrderTotals {
+  itemTotal: LineListTotals;
+  ecTotal: LineListTotals;
+  orderTotal: Record<
+    | 'SubTotal'
+    | 'ExtrachargeTotal'
+    | 'TaxTotal'
+    | 'discountTotal'
+    | 'adjustmentTotal'
+    | 'orderDiscount'
+    | 'FinalTotal',
+    number
+  >;
+}
+
+export function calculateOrderTotal(lines: readonly PurchaseOrderLine[]): LineListTotals {
+  const live = lines.filter(isLive);
+  const sum = (part: (line: PurchaseOrderLine) => number) =>
+    round4(live.reduce((total, line) => total + part(line), 0));
+  const taxOf = ({ taxlist }: PurchaseOrderLine) =>
+    taxlist.reduce(
+      (total, tax) => total + (isOn(tax.isexempt) ? 0 : numberOf(tax.taxTotal) || numberOf(tax.amount)),
+      0,
+    );
+  return {
+    totalBaseAmount: sum((line) => numberOf(line.price)),
+    discount: sum((line) => discountOn(numberOf(line.rate) * numberOf(line.qty), line.discount)),
+    tax: sum(taxOf),
+    subtotal: sum((line) => round4(numberOf(line.totalWithTax))),
+    adjustment: sum((line) => round4(signed(line.adjustment))),
+    total: sum((line) => round4(numberOf(line.amount))),
+  };
+}
+
+/** The document's own discount comes off the sum of all lines, and changes no tax. */
+export function calculateInvOrderTotal(document: PricedDocument): PurchaseOrderTotals {
+  const itemTotal = calculateOrderTotal(document.item_detail);
+  const ecTotal = calculateOrderTotal(document.charge_detail);
+  const both = (field: keyof LineListTotals) => round4(itemTotal[field] + ecTotal[field]);
+  const { discount, adjustment } = document.order_detail;
+  const orderDiscount = discountOn(both('total'), discount);
+  const orderTotal = {
+    SubTotal: itemTotal.total,
+    ExtrachargeTotal: ecTotal.total,
+    TaxTotal: both('tax'),
+    discountTotal: both('discount'),
+    adjustmentTotal: both('adjustment'),
+    orderDiscount,
+    FinalTotal: tidy(both('total') - orderDiscount + signed(adjustment), both('total')),
+  };
+  return { itemTotal, ecTotal, orderTotal };
+}

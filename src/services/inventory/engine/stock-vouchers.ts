@@ -1,0 +1,127 @@
+import type { InventoryItem } from '../../../core/records/master-data.ts';
+import { isEmpty, type Id, type Numeric } from '../../../core/records/values.ts';
+import { roundTo, tidy, toDecimals } from '../../../order/engine/amounts.ts';
+import type { Author } from './defaults.ts';
+import type { ItemCatalog } from './item-catalog.ts';
+import type { VoucherLine } from './records.ts';
+import { numberOf } from './values.ts';
+
+/** `quantity` is what was counted less what the books hold, and `amount` the worth of that. */
+export interface PhysicalStockLine extends VoucherLine {
+  physicalstock: Numeric;
+  /** In base units. */
+  bookstock?: Numeric | null;
+  unit_bookstock?: number;
+}
+
+/** On the form `quantity` has no sign, and `amount` has. Stored, both are negative for a decrease. */
+export interface StockAdjustmentLine extends VoucherLine {
+  /** 1 increase, 0 decrease. */
+  quantitytype: 0 | 1;
+}
+
+/** What an intermediate item costs to make, per base unit. */
+export interface IngredientRate {
+  Ratetotal: Numeric;
+  BaseUnit: Id;
+  Baseunitname: string;
+}
+
+export type ManufactureLine = VoucherLine & Partial<IngredientRate>;
+
+/** The fields of a line that name its unit; nothing when the item lacks that unit. */
+export function unitFields(catalog: ItemCatalog, itemId: Id, unitId: Id) {
+  const unit = catalog.unit(itemId, unitId);
+  if (!unit) return undefined;
+  const { unitunkid, unit_name, c_factor, base_unitunkid } = unit;
+  return { unitunkid, unit_name, c_factor, base_unitunkid };
+}
+
+/** One of the item in its own unit and at its own price, not computed yet. */
+export function newVoucherLine(item: InventoryItem, catalog: ItemCatalog, { origin, now }: Author) {
+  const { name, itemmasterunkid, unitunkid } = item;
+  return {
+    name,
+    itemmasterunkid,
+    unitunkid,
+    ...unitFields(catalog, itemmasterunkid, unitunkid),
+    quantity: 1,
+    price: numberOf(item.purchaserate),
+    amount: 0,
+    lastpurchaserate: 0,
+    physicalstock: null,
+    bookstock: null,
+    stockunkid: null,
+    voidreasonunkid: null,
+    userunkid: origin.userunkid,
+    tran_datetime: now,
+    updated: 0,
+    isvoid: 0,
+  };
+}
+
+export function bookStockInUnit({ bookstock, c_factor }: PhysicalStockLine): number | undefined {
+  return isEmpty(bookstock) ? undefined : tidy(numberOf(bookstock) / (numberOf(c_factor) || 1));
+}
+
+/** Without a book stock there is no difference to work out: the amount is the worth of the count. */
+export function computeCount(line: PhysicalStockLine, digits: number): void {
+  const counted = (line.physicalstock = numberOf(line.physicalstock));
+  const price = (line.price = roundTo(numberOf(line.price), digits));
+  const book = (line.unit_bookstock = bookStockInUnit(line));
+  if (book !== undefined) line.quantity = tidy(counted - book, book);
+  line.amount = tidy(price * (book === undefined ? counted : numberOf(line.quantity)));
+}
+
+export function splitSign(line: StockAdjustmentLine): void {
+  const stored = numberOf(line.quantity);
+  line.quantitytype = stored < 0 ? 0 : 1;
+  line.quantity = Math.abs(stored);
+}
+
+export const signedQuantity = ({ quantity, quantitytype }: StockAdjustmentLine): number =>
+  quantitytype ? numberOf(quantity) : 0 - numberOf(quantity);
+
+export function computeAdjustment(line: StockAdjustmentLine, digits: number): void {
+  line.price = roundTo(numberOf(line.price), digits);
+  line.amount = toDecimals(tidy(line.price * signedQuantity(line)), digits);
+}
+
+/** The price keeps its decimals: it is often that of a gram. */
+export function computeProduction(line: ManufactureLine, digits: number): void {
+  line.quantity = numberOf(line.quantity) || 1;
+  line.amount = toDecimals(tidy(numberOf(line.price) * line.quantity), digits);
+}
+
+/** A row of a count sheet, as the back office has validated it. */
+export interface CountRow {
+  ItemName: string;
+  itemmasterunkid: Id;
+  unitunkid: Id;
+  Quantity?: Numeric | null;
+  Price?: Numeric | null;
+}
+
+/**
+ * Which rows of a sheet become lines, one for each item, and the names of those that can't. Rows of `counted`
+ * items are dropped unless they are to replace; of two rows for one item the last replaces, else the first counts.
+ */
+export function sortCountRows(
+  rows: CountRow[],
+  catalog: ItemCatalog,
+  counted: Set<string>,
+  replaces: boolean,
+): { taken: CountRow[]; leftOut: string[] } {
+  const offered = new Set(catalog.active.map((item) => String(item.itemmasterunkid)));
+  const taken = new Map<string, CountRow>();
+  const leftOut: string[] = [];
+  for (const row of rows) {
+    const id = String(row.itemmasterunkid);
+    if (counted.has(id) && !replaces) continue;
+    const isSound = Math.min(numberOf(row.Quantity), numberOf(row.Price)) >= 0;
+    const fits = isSound && offered.has(id) && catalog.unit(id, row.unitunkid);
+    if (fits && (replaces || !taken.has(id))) taken.set(id, row);
+    else leftOut.push(String(row.ItemName));
+  }
+  return { taken: [...taken.values()], leftOut };
+}

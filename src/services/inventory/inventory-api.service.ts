@@ -1,0 +1,217 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../core/api/api.service.ts';
+import { accepted, isFailure, Refusal } from '../../core/api/refusal.ts';
+import { tunnel } from '../../core/api/request-body.ts';
+import type { Reply } from '../../core/api/server-reply.ts';
+import type { Reason } from '../../core/records/master-data.ts';
+import { isOn, type Id, type Numeric } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { ModalService } from '../../ui/modal/modal.service.ts';
+import {
+  InventoryReasonType,
+  type InventoryFolioType,
+  type LastPurchaseInfo,
+  type StockLevel,
+  type StockVoucher,
+  type Vendor,
+  type VendorPrice,
+  type VoucherLine,
+  type VoucherRow,
+} from './engine/records.ts';
+import type { IngredientRate } from './engine/stock-vouchers.ts';
+import { numberOf } from './engine/values.ts';
+import { InventoryClient } from './inventory-client.ts';
+import { outletId, userId, workingDay } from './setup.ts';
+
+export const NEVER_BOUGHT: Readonly<LastPurchaseInfo> = {
+  lastpurchaserate: 0,
+  lastpurchasedate: '',
+  lastpurchaseunit: '',
+  voucherno: '',
+};
+
+const CLOSING_STOCK = 2;
+const LOCKED =
+  'This transaction is in used. You cannot perform any operation on it.<br><br> <b>Do you want to unlock it?</b>';
+
+export interface NamedRow {
+  id: Id;
+  name: string;
+}
+
+/**
+ * What the kinds of inventory document share on the back office: vendors, rates, stock, locks, voids, and the
+ * stock vouchers. Operations answer with the data and fail as `InventoryClient` says. Injected as `invApi`.
+ */
+@Injectable({ providedIn: 'root' })
+export class InventoryApiService {
+  private readonly api = inject(ApiService);
+  private readonly client = inject(InventoryClient);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly loader = inject(LoaderService);
+  private readonly failures = new Failures('INVENTORY');
+
+  async getVendorList(): Promise<Vendor[]> {
+    this.client.requireNetwork();
+    return accepted(await this.api.doPostArray<Vendor[]>({ url: 'combolist/vendor' })).data;
+  }
+
+  getVendorCatalogData(vendorunkid: Id): Promise<VendorPrice[]> {
+    return this.client.ask('combolist/vendoritems', { vendorunkid }, 'success');
+  }
+
+  /** Never fails: what can't be read is told, and counts as never bought. */
+  async getLastPurchaseDetail(itemId: Id): Promise<LastPurchaseInfo> {
+    const query = `id=${encodeURIComponent(itemId)}&outletunkid=${outletId()}`;
+    try {
+      const row = (
+        await this.client.ask<LastPurchaseInfo[] | null>(`inv_voucher/getlastpurchasedetails?${query}`, {})
+      )?.[0];
+      if (!row) throw new Refusal('');
+      const { lastpurchaserate, lastpurchasedate, lastpurchaseunit, voucherno } = row;
+      return { lastpurchaserate: numberOf(lastpurchaserate), lastpurchasedate, lastpurchaseunit, voucherno };
+    } catch (failure) {
+      this.failures.log(failure);
+      if (failure)
+        this.failures.tell(text('common.lbl29'), text('purchaseorder.lbl_errorfetchinglastpurchaserate'));
+      return NEVER_BOUGHT;
+    }
+  }
+
+  getLastPurchaseDetailMultiItem(itemIds: Id[]): Promise<(LastPurchaseInfo & { itemmasterunkid: Id })[]> {
+    return this.client.ask('inv_voucher/getlastpurchasedetails', {
+      id: itemIds.join(),
+      outletunkid: outletId(),
+    });
+  }
+
+  getIngridientitemrate(itemmasterunkid: Id, rate_id: Numeric, trandate: string): Promise<IngredientRate> {
+    const request = { itemmasterunkid, rate_id, outletunkid: outletId(), trandate };
+    return this.client.ask('inv_voucher/getingridientrate', request);
+  }
+
+  /** `stockID` 1 is the stock at the start of the day, 2 at its end. */
+  getStockDetail(
+    reference_date: string,
+    itemIds: Id[],
+    outletunkid = outletId(),
+    stockID: Numeric = CLOSING_STOCK,
+  ): Promise<StockLevel[]> {
+    const request = { reference_date, outletunkid, itemmasterunkid: itemIds.join(), stockID };
+    return this.client.ask('inv_voucher/get_stock', request);
+  }
+
+  /** The items that an outlet carries. */
+  getOutletItemDetail(outletid: Id): Promise<{ itemmasterunkid: Id }[]> {
+    return this.client.get('inv_indent/get_outlet_items', { outletid });
+  }
+
+  getStorageAreaList(): Promise<NamedRow[]> {
+    return this.client.ask('combolist/inventoryitemlocation', { outletunkid: outletId() }, 'success');
+  }
+
+  getCategoryList(): Promise<NamedRow[]> {
+    return this.client.ask('combolist/inventoryitemcategory', {}, 'success');
+  }
+
+  /** Downloads the count sheet; false when no item fits. */
+  async exportInvItemForPhysicalCount(
+    storageareaids: string,
+    categoryids: string,
+    itemType: string,
+    columns: Record<string, boolean>,
+  ): Promise<boolean> {
+    const rows = await this.client.ask<unknown>('inv_voucher/physicalstocktaking', {
+      date: workingDay(),
+      outletunkid: outletId(),
+      storageareaids,
+      categoryids,
+      itemType,
+      additionalColumns: JSON.stringify(columns),
+    });
+    if (!Array.isArray(rows)) throw new Refusal('');
+    if (rows.length) this.api.export(rows, 'PhysicalStockCount');
+    return rows.length > 0;
+  }
+
+  /** Resolves once this terminal holds the document's lock; rejects with nothing when the user leaves it to another. */
+  async checkIsTranLock(id: Id, foliotypeunkid: InventoryFolioType): Promise<void> {
+    const test = () => this.client.ask<Numeric>('tranlock/checkislock', { id, foliotypeunkid });
+    if (isOn(await this.loader.during(test))) {
+      const title = text('front_common.lbl_warning');
+      if (!(await this.zqAlert.askConfirmation({ title, message: LOCKED, primaryButton: 'Unlock' })))
+        throw null;
+      await this.loader.during(() => this.updateNetLock(id, foliotypeunkid, 0));
+    }
+    await this.loader.during(() => this.updateNetLock(id, foliotypeunkid, 1));
+  }
+
+  /** Never fails: a lock that stays behind can be undone with "Unlock". */
+  async updateNetLock(id: Id, foliotypeunkid: InventoryFolioType, islock: 0 | 1): Promise<void> {
+    await this.api
+      .doPostLasting(tunnel('tranlock/updatelock', { id, foliotypeunkid, islock }))
+      .catch(this.failures.log);
+  }
+
+  getReason(id: number): Promise<Reason[]> {
+    return this.client.ask('reason/getreasonlist', { id });
+  }
+
+  confirmVoid(): Promise<boolean> {
+    return this.confirm(text('common.lbl2'));
+  }
+
+  /** The usual question; `message` is HTML. */
+  confirm(message: string, title = text('front_common.lbl_confirm')): Promise<boolean> {
+    return this.zqAlert.askConfirmation({ title, message, primaryButton: text('front_common.lbl_yes') });
+  }
+
+  /** Asks whether to void, and why: the reason's id. Rejects with nothing when the user steps back. */
+  async askVoidReason(title = text('order.lbl22')): Promise<Id> {
+    this.client.requireNetwork();
+    if (!(await this.confirmVoid())) throw null;
+    const reasons = await this.loader
+      .during(() => this.getReason(InventoryReasonType.voidDocument))
+      .catch((failure: unknown) => {
+        if (!isFailure(failure)) throw failure;
+        const isRefused = failure instanceof Refusal;
+        throw new Refusal(
+          isRefused ? 'It seems like you have not configured void reason!' : 'Something went wrong!',
+        );
+      });
+    return this.pickReason(reasons, InventoryReasonType.voidDocument, title);
+  }
+
+  /** The picker also lets the user add a reason of that type. */
+  async pickReason(reasons: Reason[], reasontype: number, title = 'Reason'): Promise<Id> {
+    const data = reasons.map(({ reasonunkid, reason_name }) => ({ id: reasonunkid, value: reason_name }));
+    return (await this.modalCtrl.pickOne({ title, data, voidReasonRemark: true, reasontype })).id;
+  }
+
+  async voidVoucher(ids: Id[], voidreasonunkid: Id, foliotypeunkid: Numeric = 0): Promise<void> {
+    await this.client.post('inv_voucher/void_voucher', {
+      voucherunkid: ids.join(),
+      voidreasonunkid,
+      outletunkid: outletId(),
+      voiduserunkid: userId(),
+      foliotypeunkid,
+    });
+  }
+
+  getInvVoucherList(filter: object): Promise<VoucherRow[]> {
+    return this.client.ask('inv_voucher/list', filter);
+  }
+
+  getVoucherRecord<Line extends VoucherLine>(id: Id): Promise<StockVoucher<Line>> {
+    return this.client.get('inv_voucher/getrecord', { id });
+  }
+
+  /** The one save of all four kinds of voucher. */
+  savePhysicalStock(voucher: StockVoucher): Reply<unknown, { voucherId: Id }> {
+    return this.client.save('inv_voucher/saveps', voucher, !voucher.voucher_detail.voucherunkid, 'success');
+  }
+}

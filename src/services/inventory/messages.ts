@@ -1,0 +1,14 @@
+import { text } from '../../core/texts/text.ts';
+import type { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+
+/** Names as a bulleted list in a dialog's message. */
+export const nameList = (names: readonly string[]): string =>
+  `<ul class="item_list">${names.map((name) => `<li><b>${escapeHtml(name)}</b></li>`).join('')}</ul>`;
+
+export const footnote = (sentence: string): string => `<b><i> **${sentence}</i></b>`;
+
+export function warnOfOtherDays(zqAlert: AlertService): void {
+  const warning = footnote(text('common.lbl_inventorystock_date'));
+  void zqAlert.showAlertMessage(text('front_common.lbl_warning'), warning);
+}
