@@ -24,6 +24,14 @@ export function watchFor(selector: string): void {
 
 export const paintedAt = (page: Page): Promise<number> => page.evaluate(() => globalThis.paintedAt);
 
+/** When the last byte of the latest reply from that address came. */
+export function repliedAt(page: Page, address: string): Promise<number> {
+  return page.evaluate((part) => {
+    const request = performance.getEntriesByType('resource').findLast(({ name }) => name.includes(part));
+    return (request as PerformanceResourceTiming).responseEnd;
+  }, address);
+}
+
 /** From a tap on `control` until `selector` is painted. */
 export async function timeTap(control: Locator, selector: string): Promise<number> {
   const page = control.page();

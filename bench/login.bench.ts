@@ -1,4 +1,4 @@
-import { button, fillLogin } from '../e2e/steps.ts';
+import { button, fillLogin, setFirstPage } from '../e2e/steps.ts';
 import { median } from './figures.ts';
 import { TILE, timeTap } from './first-paint.ts';
 import type { Row } from './row.ts';
@@ -9,7 +9,8 @@ const ROUNDS = 3;
 const TYPING_MS = 1500;
 
 /** On a device that has never been signed in, from the tap until the menu's tiles are painted. */
-async function login({ page }: Terminal): Promise<number> {
+async function login({ page, office }: Terminal): Promise<number> {
+  await setFirstPage(office, 'waiter', '2');
   await fillLogin(page, 'waiter');
   await pause(TYPING_MS);
   return timeTap(button(page, 'Sign In'), TILE);

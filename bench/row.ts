@@ -13,3 +13,8 @@ export interface Row {
 
 /** The default export of each `*.bench.ts`. */
 export type Benchmark = () => Promise<Row[]>;
+
+/** A time with its goal. */
+export function within(measured: string, value: number, goalMs: number): Row {
+  return { measured, value, unit: 'ms', goal: `within ${goalMs} ms`, met: value <= goalMs };
+}

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { foliosWith, lines, NO_HISTORY, openOrderScreen, save, strip, tapItem } from './order-steps.ts';
-import { button, dismissAlert, signIn, stored } from './steps.ts';
+import { button, dismissAlert, keptOffline, signIn, stored } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 
@@ -95,22 +95,27 @@ test('orders saved offline show as waiting, and the number falls as they go up @
   await expect(strip(page).getByRole('button')).toHaveCount(3);
 });
 
-test('a device that went on with its own numbers says so, and goes back at a tap', async ({
-  page,
-  context,
-}) => {
-  await signIn(page, 'auditor', { outlet: 'Garden Bar' });
-  await context.setOffline(true);
-  await button(page, 'Work offline').tap();
-  await context.setOffline(false);
-  await button(page, 'Ask me later').tap();
-  await page.getByRole('option').first().tap();
-  await expect(status(page)).toHaveAccessibleName('Status: Own numbers');
-  await status(page).tap();
-  await button(page, 'Go online').tap();
-  await expect(button(page, 'Go online')).toHaveCount(0);
-  await page.keyboard.press('Escape');
-  await expect(status(page)).toHaveAccessibleName('Status: Online');
+test.describe(() => {
+  test.use({ serviceWorkers: 'allow' });
+
+  test('a device that went on with its own numbers says so, and goes back at a tap', async ({
+    page,
+    context,
+  }) => {
+    await signIn(page, 'auditor', { outlet: 'Garden Bar' });
+    await keptOffline(page);
+    await context.setOffline(true);
+    await button(page, 'Work offline').tap();
+    await context.setOffline(false);
+    await button(page, 'Ask me later').tap();
+    await page.getByRole('option').first().tap();
+    await expect(status(page)).toHaveAccessibleName('Status: Own numbers');
+    await status(page).tap();
+    await button(page, 'Go online').tap();
+    await expect(button(page, 'Go online')).toHaveCount(0);
+    await page.keyboard.press('Escape');
+    await expect(status(page)).toHaveAccessibleName('Status: Online');
+  });
 });
 
 for (const platform of ['electron', 'web'] as const) {

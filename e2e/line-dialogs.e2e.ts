@@ -61,11 +61,12 @@ test('modifiers keep their limits; a saved line is lowered and changed @phone', 
   await expect(chosen(page)).toHaveText([/2x\s*Truffle mash/]);
   await tapAll(modifiers(page), 'Save');
   await tapItem(page, 'Ribeye steak');
+  await tapAll(modifiers(page), 'Medium rare', 'Save');
   await tapItem(page, 'Curries and bowls', 'Lunch set');
 
   await openLine(page, 'Ribeye steak');
   await tapAll(details(page), 'Modifiers');
-  await tapAll(modifiers(page), 'Medium rare', 'Peppercorn', 'Chimichurri');
+  await tapAll(modifiers(page), 'Sauce 0/2', 'Peppercorn', 'Chimichurri');
   await tapAll(modifiers(page), 'Remove Chimichurri', 'Save');
   await tapAll(details(page), 'Done');
   await openLine(page, 'Lunch set');
@@ -215,7 +216,7 @@ test.describe('at a table', () => {
     }
     await expect(button(wizard(page), 'Finish')).toBeVisible();
     await tapAll(wizard(page), 'Previous');
-    await expect(wizard(page).getByRole('status', { name: 'Price' })).toHaveText('50');
+    await expect(wizard(page).getByRole('status', { name: 'Price' })).toHaveText('Price50');
     await next.tap();
     await expect(button(wizard(page), 'Finish')).toBeVisible();
     await typeOnKeypad(page, '.25');

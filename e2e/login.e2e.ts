@@ -7,6 +7,7 @@ import {
   expectFirstPage,
   field,
   fillLogin,
+  keptOffline,
   signIn,
   stored,
   submitLogin,
@@ -43,17 +44,6 @@ async function typeLogin(page: Page, user: string): Promise<void> {
     return awaited === before;
   };
   await expect.poll(atRest, { intervals: [250] }).toBe(true);
-}
-
-/** From the tap on the button until the first page is drawn, by the page's own clock. */
-async function timeLogin(page: Page): Promise<number> {
-  await typeLogin(page, 'waiter');
-  return page.evaluate(async () => {
-    const start = performance.now();
-    document.querySelector<HTMLElement>('#login-btn')?.click();
-    while (document.querySelector('page-login, .loader')) await new Promise(requestAnimationFrame);
-    return Math.round(performance.now() - start);
-  });
 }
 
 test('the start page says whether the back office is there', async ({ page, office }) => {
@@ -125,23 +115,17 @@ test('a waiter mistypes, then lands without another tap, and everything is store
   expect(await stored(page, 'selectedTerminal')).toMatchObject({ terminal_name: 'Floor tablet' });
 });
 
-for (const [menu, officeOptions, limit] of [
-  ['the demo menu', [], 1000],
-  ['10,000 products', ['--products', '10000'], 2000],
+for (const [menu, officeOptions] of [
+  ['the demo menu', []],
+  ['10,000 products', ['--products', '10000']],
 ] as const) {
   test.describe(() => {
     test.use({ officeOptions: [[...officeOptions], { scope: 'test' }] });
 
-    test(`with ${menu} the first page stands within ${limit} ms @timed`, async ({ page }) => {
-      // The best of a few, in case the machine is busy with something else.
-      const times: number[] = [];
-      while (times.length < 4 && Math.min(...times) >= limit) {
-        if (times.length) await leave(page);
-        times.push(await timeLogin(page));
-        await expectFirstPage(page);
-      }
-      console.info(`Login with ${menu}: ${times.join(', ')} ms`);
-      expect(Math.min(...times)).toBeLessThan(limit);
+    test(`with ${menu} the first page stands, also at a second login`, async ({ page }) => {
+      await signIn(page, 'waiter');
+      await leave(page);
+      await signIn(page, 'waiter');
     });
   });
 }
@@ -185,7 +169,7 @@ test('a cashier starts one shift, also when the next step fails @phone', async (
   await expectFirstPage(page);
 
   const { userunkid } = await stored<{ userunkid: string }>(page, 'userSetting');
-  expect(await office.demo(`table/shift?userunkid=${userunkid}`)).toMatchObject([
+  expect(await office.demo(`table/shift?userunkid=${userunkid}&closed_time=`)).toMatchObject([
     { movements: [{ baseamount: 0 }, { currencyamount: 10, baseamount: 25 }] },
   ]);
   expect(await stored(page, 'shiftData')).toHaveProperty('startdbtime');
@@ -195,6 +179,27 @@ test('a cashier starts one shift, also when the next step fails @phone', async (
   await expect(field(page, 'BD')).toHaveValue('10.000');
   await button(page, 'Continue').click();
   await expectFirstPage(page);
+});
+
+test('a refused shift says why, and one whose answer was lost goes on', async ({ page, office }) => {
+  const path = 'shiftmanagement/startShift';
+  await office.demo('table/company', { set: { decimalSymbol: ',' } });
+  await office.demo('faults', { path, kind: 'reply', reply: { status: 'error', message: 'No drawer.' } });
+  await submitLogin(page, 'cashier');
+  await field(page, 'BD').pressSequentially('150,50');
+  await button(page, 'Start new shift').click();
+  await dismissAlert(page, 'No drawer.');
+
+  await office.demo('faults', { path, kind: 'lose-reply', times: 20 });
+  await button(page, 'Start new shift').click();
+  await dismissAlert(page, 'Please try again');
+  await button(page, 'Start new shift').click();
+  await expectFirstPage(page);
+
+  const { userunkid } = await stored<{ userunkid: string }>(page, 'userSetting');
+  expect(await office.demo(`table/shift?userunkid=${userunkid}&closed_time=`)).toMatchObject([
+    { movements: [{ baseamount: 0 }, { currencyamount: 150.5 }] },
+  ]);
 });
 
 test('a manager chooses outlet and terminal, and finds them chosen the next time', async ({ page }) => {
@@ -310,13 +315,14 @@ const STEPS = [
 ];
 
 test.describe(() => {
-  test.use({ officeOptions: NO_HISTORY });
+  test.use({ officeOptions: NO_HISTORY, serviceWorkers: 'allow' });
 
   test('a back office that dies at any step leaves a login that can be tried again', async ({
     page,
     office,
   }) => {
     await typeLogin(page, 'waiter');
+    await keptOffline(page);
     for (const [user, path, message] of STEPS) {
       await test.step(path, async () => {
         await office.demo('faults', { path, kind: 'delay', ms: 30_000 });

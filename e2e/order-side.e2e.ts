@@ -14,6 +14,7 @@ import {
   openOrderScreen,
   orderSide,
   save,
+  strip,
 } from './order-steps.ts';
 import { button, field } from './steps.ts';
 
@@ -22,8 +23,7 @@ const quickPay = (page: Page) => page.getByRole('button', { name: /^Quick pay/ }
 const folios = (office: BackOffice) => office.demo<(OrderRecord & { state: string })[]>('table/folio');
 
 async function recallFirst(page: Page): Promise<void> {
-  await button(page, 'Show all orders').click();
-  await page.getByRole('menuitemradio', { checked: false }).first().click();
+  await strip(page).locator('button:not(.active)').first().click();
   await expect(orderSide(page).getByRole('group').first()).toBeVisible();
 }
 
@@ -113,7 +113,7 @@ test('the dialogs of the card change the order', async ({ page }) => {
   expect(await shownTotal(page)).toBeLessThan(withPacking);
 });
 
-test('without the network an order is saved, recalled from the list and paid', async ({
+test('without the network an order is saved, recalled from the strip and paid', async ({
   page,
   context,
   office,
@@ -123,11 +123,13 @@ test('without the network an order is saved, recalled from the list and paid', a
   await save(page);
   await recallFirst(page);
   await button(line(page, 'Garlic bread'), 'One more').click();
+  // The demo's printers are behind the same network; their notice must not come over the next one.
+  await expect(page.getByText(/^Kitchen: we are unable/).first()).toBeVisible();
   await quickPay(page).click();
   await expect(page.locator('ion-toast').last()).toContainText(/Order \S+-1 · Paid.*kept on this device/);
   await expect(orderSide(page).getByRole('status')).toHaveText('0 items');
-  await button(page, 'Show all orders').click();
-  await expect(page.getByRole('menuitemradio')).toHaveCount(1);
+  await expect(strip(page).locator('button')).toHaveCount(1);
+  await expect(button(page, 'Show all orders')).toHaveCount(0);
 
   await context.setOffline(false);
   await expect.poll(() => folios(office)).toMatchObject([{ state: 'settled', orderdata: [{ quantity: 2 }] }]);

@@ -5,8 +5,6 @@ import { field } from './steps.ts';
 const BUDGET = 350_000;
 const COUNTED = ['document', 'script', 'stylesheet', 'font'];
 
-test.use({ serviceWorkers: 'block' });
-
 test('the login page can be used after less than 350 KB', async ({ page }, testInfo) => {
   // Long timers are the preloads; without them, all that is fetched is what the page needs.
   await page.addInitScript(() => {

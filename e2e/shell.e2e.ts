@@ -9,9 +9,12 @@ import {
   expectFirstPage,
   field,
   keptOffline,
+  setFirstPage,
   signIn,
   stored,
+  submitLogin,
 } from './steps.ts';
+import { openFromMenu, summary } from './summary-steps.ts';
 
 const SYNC_PERIOD = '04:01';
 const PING_PERIOD = 31_000;
@@ -32,7 +35,11 @@ async function leaveOrderScreen(page: Page): Promise<void> {
 
 async function logOut(page: Page): Promise<void> {
   await leaveOrderScreen(page);
-  await button(page, 'Wren Okafor').click();
+  await logOutAs(page, 'Wren Okafor');
+}
+
+async function logOutAs(page: Page, name: string): Promise<void> {
+  await button(page, name).click();
   await button(page.locator('user-action'), 'Log out').click();
   await answer(page, 'Log out');
 }
@@ -56,6 +63,7 @@ async function signInAndSettle(page: Page, user: string): Promise<void> {
 }
 
 test.use({ officeOptions: NO_HISTORY });
+test.beforeEach(({ office }) => setFirstPage(office, 'waiter', '2'));
 
 test.describe('in the browser build', () => {
   test.use({ platform: 'web' });
@@ -66,7 +74,7 @@ test.describe('in the browser build', () => {
     await other.goto('/');
     await expectFirstPage(other);
 
-    await button(other, 'Log out').click();
+    await logOutAs(other, 'Audrey Chen');
 
     await expect(loginPage(other)).toBeVisible();
     await page.bringToFront();
@@ -97,31 +105,35 @@ test('an expired token ends the session, and the next login synchronises again',
   await expect.poll(() => calls(office, 'order/sync_list')).toBe(1);
 });
 
-test('a deactivated device is locked, also after a restart without network, until it is released', async ({
-  page,
-  context,
-  office,
-}) => {
-  await signInAndSettle(page, 'waiter');
-  await keptOffline(page);
-  await office.demo('play', { as: 'device', do: 'block' });
-  await page.clock.fastForward(SYNC_PERIOD);
-  await expect(lockScreen(page)).toBeVisible();
+test.describe(() => {
+  test.use({ serviceWorkers: 'allow' });
 
-  await context.setOffline(true);
-  await page.reload();
-  await expect(lockScreen(page)).toBeVisible();
-  await context.setOffline(false);
+  test('a deactivated device is locked, also after a restart without network, until it is released', async ({
+    page,
+    context,
+    office,
+  }) => {
+    await signInAndSettle(page, 'waiter');
+    await keptOffline(page);
+    await office.demo('play', { as: 'device', do: 'block' });
+    await page.clock.fastForward(SYNC_PERIOD);
+    await expect(lockScreen(page)).toBeVisible();
 
-  await office.demo('play', { as: 'device', do: 'allow' });
-  await office.demo('requests', undefined, 'DELETE');
-  await field(lockScreen(page), 'Username').fill('manager');
-  await field(lockScreen(page), 'Password').fill(DEMO_PASSWORD);
-  await button(lockScreen(page), 'Login').click();
-  await expect(lockScreen(page)).toHaveCount(0);
-  await expectFirstPage(page);
-  await page.clock.fastForward(SYNC_PERIOD);
-  await expect.poll(() => calls(office, 'order/sync_list')).toBeGreaterThan(0);
+    await context.setOffline(true);
+    await page.reload();
+    await expect(lockScreen(page)).toBeVisible();
+    await context.setOffline(false);
+
+    await office.demo('play', { as: 'device', do: 'allow' });
+    await office.demo('requests', undefined, 'DELETE');
+    await field(lockScreen(page), 'Username').fill('manager');
+    await field(lockScreen(page), 'Password').fill(DEMO_PASSWORD);
+    await button(lockScreen(page), 'Login').click();
+    await expect(lockScreen(page)).toHaveCount(0);
+    await expectFirstPage(page);
+    await page.clock.fastForward(SYNC_PERIOD);
+    await expect.poll(() => calls(office, 'order/sync_list')).toBeGreaterThan(0);
+  });
 });
 
 test('a device that turns out blocked during the logout is locked, not left waiting', async ({
@@ -137,27 +149,31 @@ test('a device that turns out blocked during the logout is locked, not left wait
   await expect(page.locator('.loader')).toHaveCount(0);
 });
 
-test('a restart without network keeps the session and the unsent orders', async ({
-  page,
-  context,
-  office,
-}) => {
-  await office.demo('table/folio', undefined, 'DELETE');
-  await signInAndSettle(page, 'waiter');
-  await keptOffline(page);
-  await context.setOffline(true);
-  await expect(syncStatus(page)).toHaveAccessibleName(/offline/i);
-  await takeOrder(page, 'Garlic bread');
+test.describe(() => {
+  test.use({ serviceWorkers: 'allow' });
 
-  await page.reload();
-  await expect(syncStatus(page)).toHaveAccessibleName(/offline, 1 /i);
-  await takeOrder(page, 'Scotch egg');
-  await expect(syncStatus(page)).toHaveAccessibleName(/offline, 2 /i);
+  test('a restart without network keeps the session and the unsent orders', async ({
+    page,
+    context,
+    office,
+  }) => {
+    await office.demo('table/folio', undefined, 'DELETE');
+    await signInAndSettle(page, 'waiter');
+    await keptOffline(page);
+    await context.setOffline(true);
+    await expect(syncStatus(page)).toHaveAccessibleName(/offline/i);
+    await takeOrder(page, 'Garlic bread');
 
-  await context.setOffline(false);
-  await page.clock.fastForward(PING_PERIOD);
-  await expect(syncStatus(page)).not.toHaveAccessibleName(/\d/);
-  for (const item of ['Garlic bread', 'Scotch egg']) expect(await foliosWith(office, item)).toHaveLength(1);
+    await page.reload();
+    await expect(syncStatus(page)).toHaveAccessibleName(/offline, 1 /i);
+    await takeOrder(page, 'Scotch egg');
+    await expect(syncStatus(page)).toHaveAccessibleName(/offline, 2 /i);
+
+    await context.setOffline(false);
+    await page.clock.fastForward(PING_PERIOD);
+    await expect(syncStatus(page)).not.toHaveAccessibleName(/\d/);
+    for (const item of ['Garlic bread', 'Scotch egg']) expect(await foliosWith(office, item)).toHaveLength(1);
+  });
 });
 
 test('a logout that cannot send an order keeps it for the next login', async ({ page, context, office }) => {
@@ -213,27 +229,31 @@ test('the menu follows the rights, finds an entry by typing and starts orders @p
   await expect(search).toHaveValue('');
 });
 
-test("the home page starts orders, and fetches a take-away user's menu anew", async ({ page, office }) => {
-  await office.demo('table/user', {
-    where: { username: 'waiter' },
-    set: { multiMode: { op: '2', st: '0' } },
-  });
+test("the menu starts orders, and fetches a take-away user's menu anew", async ({ page, office }) => {
   await signIn(page, 'waiter');
   await leaveOrderScreen(page);
+  await expect(summary(page)).toBeVisible();
   expect(await calls(office, 'frontservice/getFrontData')).toBe(1);
-  await expect(page.getByRole('main').getByRole('button')).toHaveCount(2);
 
-  await button(page, 'Take away').dblclick();
+  await openFromMenu(page, 'Take away');
 
   await expect(menuSide(page).locator('.tile').first()).toBeVisible();
   expect(await calls(office, 'frontservice/getFrontData')).toBe(2);
 });
 
+test('a start whose guest form is cancelled lands on the order summary', async ({ page, office }) => {
+  await office.demo('table/outlet', { set: { outletconfiglist: { takeaway: { guestname: '1' } } } });
+  await submitLogin(page, 'waiter');
+  await answer(page, 'Save');
+  await expect(menuSide(page)).toBeVisible();
+
+  await page.reload();
+  await answer(page, 'Close');
+  await expect(summary(page)).toBeVisible();
+});
+
 test('a user without a first page still has the menu and the logout', async ({ page, office }) => {
-  await office.demo('table/user', {
-    where: { username: 'waiter' },
-    set: { multiMode: { op: '3', st: '0' } },
-  });
+  await setFirstPage(office, 'waiter', '3');
   await signIn(page, 'waiter');
   await expect(page.getByRole('alert').filter({ hasText: 'Room Service' })).toBeVisible();
   await openMenu(page);

@@ -3,19 +3,22 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { stampCacheWorker } from '../scripts/cache-worker.js';
+import { APP_DIR } from './back-office.ts';
 import { expect, test as base } from './fixtures.ts';
-import { INSTALL, keptOffline } from './steps.ts';
+import { button, INSTALL, keptOffline } from './steps.ts';
 
 /** The back office serves a copy of the application, which a story may replace with a new build. */
 const test = base.extend<{ site: string }>({
   site: async ({ platform }, use) => {
     const site = mkdtempSync(join(tmpdir(), `pos-${platform}-`));
-    cpSync(process.env['APP_DIR'] ?? 'dist/app/browser', site, { recursive: true });
+    cpSync(APP_DIR, site, { recursive: true });
     await use(site);
     rmSync(site, { recursive: true });
   },
   officeOptions: ({ site }, use) => use(['--app', site]),
 });
+
+test.use({ serviceWorkers: 'allow' });
 
 async function firstVisit(page: Page): Promise<void> {
   await page.goto('/');
@@ -65,4 +68,21 @@ test('a new build reloads the page; one that stays keeps its own files', async (
   await staying.close();
   await page.reload();
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual([`veltra-web-${id}`]);
+});
+
+test('a script that the network has lost is fetched again when it is next wanted', async ({
+  browser,
+  office,
+}) => {
+  const page = await browser.newPage({ serviceWorkers: 'block' });
+  await page.goto(office.url);
+  const forgot = button(page, 'Forgot Password ?');
+  await expect(forgot).toBeVisible();
+  await page.route('**/chunk-*.js', (route) => route.abort());
+  await Promise.all([page.waitForEvent('requestfailed'), forgot.click()]);
+  await page.unrouteAll();
+
+  await forgot.click();
+  await expect(page.locator('page-forgot-password')).toBeVisible();
+  await page.close();
 });

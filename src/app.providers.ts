@@ -9,22 +9,57 @@ import {
 } from '@angular/core';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { AppErrorHandler } from './core/app-error-handler.ts';
+import { provideLater } from './core/later.ts';
 import { PendingPostings } from './core/sync/pending-postings.ts';
+import { FiscalVouchers } from './core/sync/fiscal-vouchers.ts';
 import { WebUpdateService } from './core/update/web-update.service.ts';
 import { ItemDialogs } from './order/items/item-dialogs.ts';
-import { LazyPendingPostings } from './order/roads/hotel/lazy-pending-postings.ts';
+import { CardRefunds, GuestChannel, OrderPrinter, OutletChannel, SettlementDialog } from './order/ports.ts';
 import { LazyItemDialogs } from './pages/lazy-item-dialogs.ts';
-import { LazyManagerCheck } from './services/session/lazy-manager-check.ts';
+import { OrderDetails } from './services/online-orders/order-details.ts';
+import { ReprintDialog } from './services/order-actions/reprint-dialog.ts';
+import { RegroupEditors } from './services/regroup/regroup-editors.ts';
 import { ManagerCheck } from './ui/manager/manager-check.ts';
 
-/** The framework's settings, and who answers for the abstract classes that lower floors declare. */
+/** The framework's settings, and who answers for the abstract classes that lower layers declare. */
 export const appProviders: (Provider | EnvironmentProviders)[] = [
   provideZoneChangeDetection({ eventCoalescing: true }),
   provideIonicAngular({ mode: 'md', animated: false, scrollAssist: false, rippleEffect: false }),
   provideBrowserGlobalErrorListeners(),
   { provide: ErrorHandler, useClass: AppErrorHandler },
-  { provide: ManagerCheck, useClass: LazyManagerCheck },
-  { provide: PendingPostings, useClass: LazyPendingPostings },
+  provideLater(ManagerCheck, async () => (await import('./services/session/auth.service.ts')).AuthService),
+  provideLater(OrderPrinter, async () => (await import('./print/print.service.ts')).PrintService),
+  provideLater(PendingPostings, async () => (await import('./order/roads/hotel/hotel-step.ts')).HotelStep),
+  provideLater(
+    RegroupEditors,
+    async () => (await import('./pages/shared/division/regroup-dialogs.ts')).RegroupDialogs,
+  ),
+  provideLater(
+    OrderDetails,
+    async () => (await import('./pages/online-order-detail/online-order-detail.modal.ts')).OrderDetailDialogs,
+  ),
+  provideLater(ReprintDialog, async () => (await import('./pages/reprint/reprint.modal.ts')).ReprintOpener),
+  provideLater(
+    OutletChannel,
+    async () => (await import('./services/sockets/socket.service.ts')).SocketService,
+  ),
+  provideLater(
+    SettlementDialog,
+    async () => (await import('./pages/settlement/settlement-dialogs.ts')).SettlementDialogs,
+  ),
+  provideLater(
+    CardRefunds,
+    async () => (await import('./services/settlement/payment-gateway.service.ts')).PaymentGatewayService,
+  ),
+  provideLater(
+    FiscalVouchers,
+    async () => (await import('./services/settlement/fiscal-printer.service.ts')).FiscalPrinterService,
+  ),
+  provideLater(
+    GuestChannel,
+    async () =>
+      (await import('./services/online-orders/notification-system.service.ts')).NotificationSystemService,
+  ),
   { provide: ItemDialogs, useClass: LazyItemDialogs },
   provideAppInitializer(() => inject(WebUpdateService).start()),
 ];

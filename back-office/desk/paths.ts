@@ -10,6 +10,8 @@ import { forgetAnswers, refuse } from '../core/paths.ts';
 import { clearRequests, loggedRequests } from '../core/request-log.ts';
 import { tableNames } from '../core/store.ts';
 import { asText } from '../core/values.ts';
+import { dropConnections } from '../sockets/servers.ts';
+import { resetPrinters } from '../printers/test-printers.ts';
 import { play } from './play.ts';
 import { changeRows, readRows, removeRows } from './rows.ts';
 
@@ -31,7 +33,9 @@ function reset({ args }: ControlCall): void {
   faults.length = 0;
   clearRequests();
   forgetAnswers();
+  resetPrinters();
   setClock();
+  dropConnections();
   resetData(asText(args['seed']) || undefined);
 }
 

@@ -8,6 +8,8 @@ import { refuse } from '../core/refusal.ts';
 import { transaction } from '../core/store.ts';
 import { asText, type Fields } from '../core/values.ts';
 import { devices } from '../devices/tables.ts';
+import { GUEST_SCENES } from '../online/guest-phone.ts';
+import { MARKETPLACE_SCENES } from '../online/marketplace.ts';
 
 const LINK_MINUTES = 10;
 
@@ -50,6 +52,8 @@ const SCENES = new Map<string, (args: Fields) => unknown>([
   ['device allow', (args) => setDevicesActive(args, '1')],
   ['token end', endTokens],
   ['token link', signInLink],
+  ...MARKETPLACE_SCENES,
+  ...GUEST_SCENES,
 ]);
 
 /** Does what somebody outside the restaurant's terminals would. */

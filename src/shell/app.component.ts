@@ -10,11 +10,12 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonNav } from '@ionic/angular/ion-nav';
 import { AppEnvironment, EnvironmentType } from '../core/app-environment.ts';
 import { AppPlatform } from '../platform/app-platform.ts';
+import { AlertPlace } from './alerts/alert-place.ts';
 import { SideMenuPlace } from './menu/side-menu-place.ts';
 import { NavigatorService } from './navigator.service.ts';
 import { StartUpService } from './session/start-up.service.ts';
 
-/** The frame that stays for the life of the application: side menu, page stack and build banner. */
+/** The frame that stays for the life of the application: side menu, page stack, order alerts and build banner. */
 @Component({
   selector: 'app-root',
   imports: [IonApp, IonNav],
@@ -23,6 +24,7 @@ import { StartUpService } from './session/start-up.service.ts';
     <ion-app>
       <ng-container #menuPlace />
       <ion-nav #stack id="pages" [animated]="false" [swipeGesture]="false" />
+      <ng-container #alertPlace />
       @if (envEnvironment) {
         <p class="build-banner">
           <b>{{ envEnvironment }} Build</b>
@@ -35,6 +37,8 @@ import { StartUpService } from './session/start-up.service.ts';
 export class AppComponent implements AfterViewInit {
   @ViewChild('stack') private stack!: IonNav;
   @ViewChild('menuPlace', { read: ViewContainerRef }) private menuPlace!: ViewContainerRef;
+  @ViewChild('alertPlace', { read: ViewContainerRef }) private alertContainer!: ViewContainerRef;
+  private readonly alertPlace = inject(AlertPlace);
   private readonly nav = inject(NavigatorService);
   private readonly sideMenuPlace = inject(SideMenuPlace);
   private readonly startUpService = inject(StartUpService);
@@ -46,6 +50,7 @@ export class AppComponent implements AfterViewInit {
   ngAfterViewInit(): void {
     this.nav.attach(this.stack);
     this.sideMenuPlace.attach(this.menuPlace);
+    this.alertPlace.attach(this.alertContainer);
     void this.startUpService.initializeApp();
   }
 }

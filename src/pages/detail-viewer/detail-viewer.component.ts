@@ -22,6 +22,7 @@ import { OrderService } from '../../order/order.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -64,6 +65,7 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly orderOp = inject(OrderService);
+  private readonly managerGate = inject(ManagerGate);
   private readonly discountService = inject(DiscountService);
   private readonly tapGuard = inject(TapGuard);
   private readonly common = new Common();
@@ -108,13 +110,9 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
       danger: true,
     });
     if (!(await unlessDismissed(confirmation))) return;
-    let manager: Id | undefined;
-    if (!this.common.hasPrivilege(Privilege.voidItem)) {
-      const approval = await unlessDismissed(this.orderOp.managerConfirmation('VoidItem'));
-      if (!approval) return;
-      manager = approval.userunkid;
-    }
-    if (num(line.isnew) !== UNSAVED_CHARGE) return this.openReason(line, manager);
+    const voider = await this.managerGate.authorize(this.common.hasPrivilege(Privilege.voidItem), 'VoidItem');
+    if (!voider) return;
+    if (num(line.isnew) !== UNSAVED_CHARGE) return this.openReason(line, voider.manager);
     this.charges.takeOut(line);
     if (!this.charges.items.length) this.closeModal();
   }

@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import type { ExtraChargeLine, OrderRecord, TipLine } from '../../order/engine/order-record.ts';
-import { closeTill, Till } from '../../order/roads/till.fixture.ts';
+import { closeTill, Till } from '../../testing/till.ts';
 import { DEMO_PASSWORD } from '../../testing/sign-in.ts';
 import { demo } from '../../testing/back-office.ts';
-import { button, option, textsOf } from '../../ui/kit.fixture.ts';
+import { button, option, textsOf } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { DetailViewerComponent, type DetailViewerResult } from './detail-viewer.component.ts';
 

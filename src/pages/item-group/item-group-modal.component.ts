@@ -7,7 +7,7 @@ import type { ItemGroupParams } from '../../order/items/item-dialogs.ts';
 import type { ProductTile } from '../../order/items/item-records.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
-import { ItemTilesComponent } from '../order-screen/tiles/item-tiles.component.ts';
+import { ItemTilesComponent } from '../shared/tiles/item-tiles.component.ts';
 
 /** The members of an item group; a tap on one closes the dialog with it. */
 @Component({

@@ -9,7 +9,6 @@ import { text4 } from '../../order/engine/amounts.ts';
 import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { ModifierLine } from '../../order/engine/order-record.ts';
-import { BASE_PRICES } from '../../order/engine/rate-plan-resolver.ts';
 import { CurrentOrder, FREE_OF_CHARGE } from '../../order/items/current-order.ts';
 import type { ModifierDialogParams } from '../../order/items/item-dialogs.ts';
 import type { ModifierChoice } from '../../order/items/item-records.ts';
@@ -17,9 +16,9 @@ import { ItemService } from '../../order/items/item.service.ts';
 import { exceedsStock, isSoldOut } from '../../order/items/line.rules.ts';
 import { MenuStore } from '../../order/items/menu-store.ts';
 import { ProductAvailability } from '../../order/items/product-availability.ts';
-import { OrderService } from '../../order/order.service.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { isSaved, liveLinesOf, mayGrow, type ModifierGroup } from './modifier.rules.ts';
 
@@ -29,7 +28,7 @@ type Parent = ModifierDialogParams['parentItem'];
 @Injectable({ providedIn: 'root' })
 export class ModifierChangesService {
   private readonly zqAlert = inject(AlertService);
-  private readonly orderOp = inject(OrderService);
+  private readonly managerGate = inject(ManagerGate);
   private readonly itemService = inject(ItemService);
   private readonly availability = inject(ProductAvailability);
   private readonly current = inject(CurrentOrder);
@@ -81,9 +80,7 @@ export class ModifierChangesService {
       parent.modifier = parent.modifier.filter((other) => other !== line);
       return;
     }
-    const voider = this.common.hasPrivilege(Privilege.voidItem)
-      ? { userunkid: this.common.getUserID() }
-      : await unlessDismissed(this.orderOp.managerConfirmation('VoidItem'));
+    const voider = await this.managerGate.authorize(this.common.hasPrivilege(Privilege.voidItem), 'VoidItem');
     // The dish's name alone would read as if the whole dish were voided.
     const name = `${parent.product_name} (${line.product_name})`;
     const answer = voider && (await unlessDismissed(this.itemService.askVoidReason(name)));
@@ -100,9 +97,9 @@ export class ModifierChangesService {
 
   private atOrderPrice(offered: ModifierChoice): ModifierChoice {
     const choice = { ...offered };
-    const { ratePlan, isFreeOfCharge } = this.current;
+    const { ratePlan, pricesNothing } = this.current;
     this.store.applyRatePlan(ratePlan, choice);
-    return isFreeOfCharge && ratePlan === BASE_PRICES ? Object.assign(choice, FREE_OF_CHARGE) : choice;
+    return pricesNothing ? Object.assign(choice, FREE_OF_CHARGE) : choice;
   }
 
   private async isAvailable(

@@ -19,7 +19,7 @@ import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { TapGuard } from '../../ui/modal/tap-guard.ts';
 import { HorizontalTabsComponent, type TabRecord } from '../../ui/tabs/horizontal-tabs.component.ts';
-import { ItemTilesComponent } from '../order-screen/tiles/item-tiles.component.ts';
+import { ItemTilesComponent } from '../shared/tiles/item-tiles.component.ts';
 import { ModifierChangesService } from './modifier-changes.service.ts';
 import {
   capacityOf,

@@ -12,7 +12,7 @@ import {
   OrderScreen,
   press,
 } from '../../order/items/taking-order.fixture.ts';
-import { textsOf } from '../../ui/kit.fixture.ts';
+import { textsOf } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { ModifierModalComponent } from './modifier-modal.component.ts';
 

@@ -1,13 +1,12 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { ApiService } from '../../core/api/api.service.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
+import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
 import type { FormValues } from './order-information.rules.ts';
 
 const SHORTEST_SEARCH = 3;
@@ -27,7 +26,7 @@ type GuestRow = Partial<Record<'name' | (typeof TAKEN_OVER)[number], string | nu
 /** Finds a known guest at the back office. The form around it stays usable while the answer is awaited. */
 @Component({
   selector: 'guest-search',
-  imports: [IonButton, IconDirective, IonSpinner, TextPipe],
+  imports: [IonButton, SearchFieldComponent, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './guest-search.component.html',
 })

@@ -1,16 +1,6 @@
 import { text, type TextKey } from '../../core/texts/text.ts';
+import type { FieldLook } from '../../ui/fields/form-field.component.ts';
 import type { Field, LeadingProblem, Problem } from './order-information.rules.ts';
-
-/** How a text field is labelled, and which screen keyboard it brings up. */
-export interface FieldLook {
-  label: string;
-  keyboard?: 'email' | 'tel' | 'numeric';
-  capitals?: 'words' | 'sentences' | 'characters';
-  maxlength?: number;
-  unit?: string;
-  /** Takes a whole row. */
-  wide?: boolean;
-}
 
 export function fieldLooks(taxNumberCaption: string | undefined): Partial<Record<Field, FieldLook>> {
   return {

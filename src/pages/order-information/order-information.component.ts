@@ -23,11 +23,12 @@ import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.t
 import { OrderService } from '../../order/order.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
+import { FormFieldComponent } from '../../ui/fields/form-field.component.ts';
+import { FormPickComponent } from '../../ui/fields/form-pick.component.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { OrderFormFieldComponent, OrderFormPickComponent } from './form-fields.component.ts';
+import { OccasionIconComponent } from '../shared/occasion-icon.component.ts';
 import { GuestSearchComponent } from './guest-search.component.ts';
 import { OrderForm } from './order-form.ts';
 import { fieldLooks, refusalNotice } from './order-information.captions.ts';
@@ -57,12 +58,12 @@ const SELECT_ROW_ID = '-1';
 @Component({
   selector: 'order-information',
   imports: [
+    OccasionIconComponent,
     DialogHeaderComponent,
     GuestSearchComponent,
     IonButton,
-    IconDirective,
-    OrderFormFieldComponent,
-    OrderFormPickComponent,
+    FormFieldComponent,
+    FormPickComponent,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
@@ -229,7 +230,7 @@ export class OrderInformationComponent extends Dialog<OrderInformationResult> im
   /** A screen keyboard has no Tab key: there Enter moves on, and saves only in the last field. */
   private fieldAfter(target: HTMLElement): HTMLElement | undefined {
     if (!matchMedia('(pointer: coarse)').matches) return undefined;
-    const fields = [...this.element.querySelectorAll<HTMLElement>('order-form-field input')];
+    const fields = [...this.element.querySelectorAll<HTMLElement>('form-field input')];
     return fields.includes(target) ? fields[fields.indexOf(target) + 1] : undefined;
   }
 

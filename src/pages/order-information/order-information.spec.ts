@@ -3,9 +3,9 @@ import { page, userEvent } from 'vitest/browser';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
-import { closeTill, Till } from '../../order/roads/till.fixture.ts';
+import { closeTill, Till } from '../../testing/till.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
-import { button, option } from '../../ui/kit.fixture.ts';
+import { button, option } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderInformationComponent } from './order-information.component.ts';
 

@@ -2,7 +2,8 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderService } from '../../order/order.service.ts';
-import { CustomerDisplayService, PoleDisplayService } from '../../services/peripherals.ts';
+import { CustomerDisplayService } from '../../services/peripherals/customer-display.service.ts';
+import { PoleDisplayService } from '../../services/peripherals/pole-display.service.ts';
 import { OpenOrders } from './open-orders/open-orders.service.ts';
 
 /** What the guest sees of the order screen, from its opening to its end. */

@@ -5,7 +5,7 @@ import { page } from 'vitest/browser';
 import { EventBus } from '../../core/event-bus.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { ItemService } from '../../order/items/item.service.ts';
-import { requestsTo, Till } from '../../order/roads/till.fixture.ts';
+import { requestsTo, Till } from '../../testing/till.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { OrderSwitch } from './open-orders/order-switch.service.ts';
 import { OrderscreenPage } from './order-screen.page.ts';

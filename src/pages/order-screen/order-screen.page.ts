@@ -9,27 +9,31 @@ import {
   type OnDestroy,
   type OnInit,
   ViewChild,
-  ViewContainerRef,
+  ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonButton } from '@ionic/angular/ion-button';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
-import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { FloorTable } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isEmpty } from '../../core/records/values.ts';
+import { isEmpty, sameId } from '../../core/records/values.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
-import { SocketService } from '../../order/ports.ts';
-import { UsageAnalytics } from '../../platform/usage-analytics.ts';
-import { PeripheralService } from '../../services/peripherals.ts';
-import { type HeaderActionEvent, HeaderComponent } from '../../shell/header/header.component.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { SocketService } from '../../services/sockets/socket.service.ts';
+import { UsageAnalytics } from '../../platform/usage-analytics.ts';
+import { DineInService } from '../../services/dine-in/dine-in.service.ts';
+import { ItemLookupService } from '../../services/item-lookup/item-lookup.service.ts';
+import { PeripheralService } from '../../services/peripherals/peripheral.service.ts';
+import { type HeaderActionEvent, HeaderComponent } from '../../shell/header/header.component.ts';
+import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
+import { IconDirective } from '../../ui/icon.directive.ts';
 import { Layers } from '../../ui/modal/layers.ts';
-import { displayConfigOf } from '../menu-preview/menu-preview.rules.ts';
+import { TablePickerComponent } from '../dine-in/table-picker.component.ts';
+import { displayConfigOf } from '../shared/tiles/menu-preview.rules.ts';
 import { OrderLeaving } from './actions/order-leaving.service.ts';
 import { OrderSaving } from './actions/order-saving.service.ts';
 import { type FreezeNotice, frozenAfter } from './freeze.rules.ts';
@@ -37,11 +41,10 @@ import { OrderAreaComponent } from './menu-side/order-area.component.ts';
 import { ChangeWatch } from './open-orders/change-watch.service.ts';
 import { hasChanged, isNew } from './open-orders/open-orders.rules.ts';
 import { OpenOrders } from './open-orders/open-orders.service.ts';
-import { OrderLocks } from './open-orders/order-locks.service.ts';
+import { OrderLocks } from '../../services/order-actions/order-locks.service.ts';
 import { OrderSwitch } from './open-orders/order-switch.service.ts';
 import { RunningStrip } from './open-orders/running-strip.service.ts';
 import { OrderDisplays } from './order-displays.service.ts';
-import { DineInService } from './order-screen.ports.ts';
 import type {
   OrderActionEvent,
   OrderDetailEvent,
@@ -51,6 +54,8 @@ import type {
 import { OrderDetailComponent } from './order-side/order-detail.component.ts';
 import { OrderTotalBarComponent } from './order-total-bar.component.ts';
 
+export { inheritUnsavedOrders as beforeShown } from '../../services/order-actions/unsaved-orders.ts';
+
 const FOCUS_AFTER_MS = 1000;
 
 /** Where every order is taken. The page only connects its parts; see the README for who does what. */
@@ -59,15 +64,20 @@ const FOCUS_AFTER_MS = 1000;
   imports: [
     HeaderComponent,
     IconDirective,
+    IonButton,
     OrderAreaComponent,
     OrderDetailComponent,
     OrderTotalBarComponent,
+    TakesMoneyDirective,
+    TablePickerComponent,
     TextPipe,
   ],
   providers: [OpenOrders, OrderSwitch, RunningStrip, ChangeWatch, OrderSaving, OrderLeaving, OrderDisplays],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'order-screen' },
   templateUrl: './order-screen.page.html',
+  styleUrl: './order-screen.page.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDestroy {
   orderInfo!: OrderRecord;
@@ -77,7 +87,6 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
 
   @ViewChild(OrderAreaComponent, { static: true }) private menuSide!: OrderAreaComponent;
   @ViewChild('panes', { static: true }) private panes!: ElementRef<HTMLElement>;
-  @ViewChild('floor', { static: true, read: ViewContainerRef }) private floor!: ViewContainerRef;
 
   protected readonly orderSwitch = inject(OrderSwitch);
   private readonly orders = inject(OpenOrders);
@@ -88,10 +97,10 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly leaving = inject(OrderLeaving);
   private readonly displays = inject(OrderDisplays);
   private readonly storage = inject(StorageService);
-  private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly menuCtrl = inject(MenuController);
   private readonly dineInService = inject(DineInService);
+  private readonly itemLookupService = inject(ItemLookupService);
   private readonly socketService = inject(SocketService);
   private readonly peripheralService = inject(PeripheralService);
   private readonly usageAnalytics = inject(UsageAnalytics);
@@ -100,6 +109,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly destroyRef = inject(DestroyRef);
   private readonly common = new Common();
 
+  protected readonly canSave = this.common.orderPrivilege().canFinishOrder;
   protected showTableView = false;
   private activeItemCodeScane = displayConfigOf(this.common.getTerminalConfig().jsondata).activeItemCodeScane;
   private focusTimer?: ReturnType<typeof setTimeout>;
@@ -123,29 +133,21 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     this.leaving.start(this.openFrom, isNew(this.orderInfo));
     this.orderSwitch.start(this.orderInfo);
     this.orderSwitch.shown.subscribe((order) => this.presentOrder(order));
-    // The header ends its table view at every notice, and each change of order brings one.
-    this.eventListener.subscribe(
-      'header:running-order-list',
-      () => (this.showTableView = false),
-      this.destroyRef,
-    );
     this.strip.start();
     this.displays.start();
 
-    const isDineIn = this.orders.orderType === OrderTypeCode.DineIn;
-    if (isDineIn)
-      this.dineInService.showFloor(this.floor, (table) => void this.startNewOrderOfSameOrderType(table));
-
-    this.socketService.isEventOccured
+    this.socketService
+      .isEventOccured()
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe(
-        ({ event, data }) => event === 'itemFreezeUnfreeze' && this.updateItemLookUp(data as FreezeNotice),
+        ({ event, data }) =>
+          event === 'itemFreezeUnfreeze' && void this.updateItemLookUp(data as FreezeNotice),
       );
     this.internetService
       .onNetworkChange()
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe(() => this.locks.releaseAllBut(this.orders.all.map(({ modified }) => modified)));
-    this.peripheralService.checkCloudPrintStatus();
+    void unlessDismissed(this.peripheralService.checkCloudPrintStatus());
   }
 
   ionViewDidEnter(): void {
@@ -230,14 +232,13 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     this.focusTimer = this.zone.runOutsideAngular(() => setTimeout(focus, FOCUS_AFTER_MS));
   }
 
-  private async startNewOrderOfSameOrderType(table?: FloorTable): Promise<void> {
-    const order = table
-      ? (await unlessDismissed(this.dineInService.openNewOrder(table)))?.orderInfo
-      : await this.orderSwitch.createOrder();
+  protected async startNewOrderOfSameOrderType(table?: FloorTable): Promise<void> {
+    const order = await this.orderSwitch.createOrder(table && this.dineInService.headerFor(table));
     if (order) this.orderSwitch.add(order);
   }
 
   private presentOrder(order: OrderRecord): void {
+    this.showTableView = false;
     if (!order.orderdata.length) {
       this.showPane('menu');
       this.menuSide.setSearch('');
@@ -245,7 +246,10 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     this.setFocusField(this.activeItemCodeScane);
   }
 
-  private updateItemLookUp(notice: FreezeNotice): void {
+  /** A release names bare numbers, which products and item groups share: the back office's list comes first. */
+  private async updateItemLookUp(notice: FreezeNotice): Promise<void> {
+    if (!sameId(notice.outletunkid, this.common.getOutletID())) return;
+    if (await this.itemLookupService.IsFreezeitemAvailable().catch(() => false)) return;
     const frozen = frozenAfter(this.storage.read('APP_freezeitem') ?? [], notice, this.common.getOutletID());
     if (frozen) this.storage.add('APP_freezeitem', frozen);
   }

@@ -5,11 +5,12 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { WebUpdateService } from '../../core/update/web-update.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { SettlementDialog } from '../../order/ports.ts';
-import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../order/roads/till.fixture.ts';
+import { PoleDisplayService } from '../../services/peripherals/pole-display.service.ts';
+import { demo } from '../../testing/back-office.ts';
+import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../testing/till.ts';
 import { WebCache } from '../../platform/web-cache.ts';
-import { PoleDisplayService } from '../../services/peripherals.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
-import { button, option } from '../../ui/kit.fixture.ts';
+import { button, option } from '../../testing/dialog-gestures.ts';
 import { answer, Counter } from './order-screen.fixture.ts';
 
 const SAVE = 'order/save';
@@ -24,7 +25,7 @@ describe('closing', () => {
     counter.setPrivileges('72 75 95');
     await counter.open();
     await counter.press('Close');
-    await expect.poll(() => TestBed.inject(NavigatorService).active).toBe('HomePage');
+    await expect.poll(() => TestBed.inject(NavigatorService).active).toBe('PrivilegeAccessPage');
 
     await counter.open();
     await counter.turnTo(saved);
@@ -34,6 +35,19 @@ describe('closing', () => {
     await answer('You can not cancel as you have made some changes in order.', 'OK');
     expect(counter.order.orderdata).toHaveLength(2);
     expect(await counter.lockCalls(saved)).toEqual([1]);
+  });
+
+  it('needs no right for a new order whose only line was removed again', async () => {
+    const counter = await Counter.signIn();
+    counter.setPrivileges('72 75 95');
+    await counter.open();
+    await counter.add();
+    counter.order.orderdata.pop();
+    const left = counter.order;
+    left.guestdata.isItemVoid = 1;
+    await counter.press('Close');
+    await answer(LEAVE, 'Yes');
+    await expect.poll(() => counter.order).not.toBe(left);
   });
 
   it('asks for the reason where the outlet wants one, then frees the order and turns to the other', async () => {
@@ -131,19 +145,62 @@ describe('saving', () => {
     expect(counter.till.storage.read('unsavedDirtyOrders')).toEqual([]);
   });
 
-  it('keeps a refused quick pay for the next save, which gives it a receipt number and the working day', async () => {
+  it('takes a refused quick pay back; the next one pays the new total, on the working day', async () => {
     const counter = await (await Counter.signIn()).open();
     await counter.add();
     const { order } = counter;
     await refuseOnce(SAVE, 'The day of this order is already closed.');
     await page.getByRole('button', { name: /^Quick pay/ }).click();
     await answer('already closed', 'OK');
+    expect(order.paymentdata).toEqual([]);
     order.guestdata.time = '2020-01-01 23:50:00';
+    await counter.add();
 
-    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    // A button that takes money ignores a tap right after a dialog has uncovered it.
+    await new Promise((resolve) => setTimeout(resolve, 800));
+    await Promise.all([counter.saveEnded(), page.getByRole('button', { name: /^Quick pay/ }).click()]);
     const [folio] = await foliosOf(order);
     expect(folio).toMatchObject({ state: 'settled', paymentdata: [{ void: 0 }] });
     expect(folio.guestdata.receiptno).toBeTruthy();
+  });
+
+  it('keeps a quick pay that may have arrived, and books it once at the next save', async () => {
+    Object.assign(globalThis, { PLATFORM: 'web' });
+    const counter = await (await Counter.signIn()).open();
+    await counter.add();
+    const { order } = counter;
+    await fault(SAVE, 'lose-reply', { times: 99 });
+    await page.getByRole('button', { name: /^Quick pay/ }).click();
+    await answer('did not answer', 'OK');
+    await demo('faults', undefined, 'DELETE');
+    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    expect(counter.order).not.toBe(order);
+    expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: [{ void: 0 }] }]);
+  });
+
+  it('gives a receipt number to an order that its payments more than cover', async () => {
+    const counter = await Counter.signIn();
+    const order = counter.till.pay(await counter.till.take(), 'CASH', { amount: 30 });
+    order.guestdata.generateReceiptNo = 0;
+    await counter.open(await counter.till.save(counter.till.addLine(order)));
+    await button('Remove').last().click();
+    await answer('Void', 'Void');
+    await page.getByRole('option').first().click();
+    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    expect((await foliosOf(order))[0].guestdata.receiptno).toBeTruthy();
+  });
+
+  it("moves a new order on from the key of another terminal's order", async () => {
+    const counter = await (await Counter.signIn()).open();
+    const { till } = counter;
+    const theirs = await till.take();
+    till.storage.add('last-order-key', Number(theirs.guestdata.guestunkid) + 100);
+    theirs.guestdata.guestunkid = String(Number(theirs.guestdata.guestunkid) + 101);
+    till.setOnline(false);
+    await till.save(theirs);
+    await counter.add();
+    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    expect(await till.database.getAllOrders()).toHaveLength(2);
   });
 
   it("keeps one user's unsaved order from the next user, and for the first", async () => {
@@ -184,7 +241,7 @@ describe('saving', () => {
         settleOrderWithPrint: true,
       });
     const counter: Counter = await Counter.signIn('manager', [
-      { provide: SettlementDialog, useValue: { available: true, open } },
+      { provide: SettlementDialog, useValue: { open } },
     ]);
     const saved = await counter.savedOrder();
     await counter.open(saved);
@@ -236,7 +293,7 @@ it('lets a new build in between two orders, but not under a dialog', { timeout: 
 
 it('tells the pole display what is added, what is removed, and when the order is done', async () => {
   const shown: string[] = [];
-  const pole: PoleDisplayService = {
+  const pole: Partial<PoleDisplayService> = {
     isDisplayConnected: true,
     updateStatus: vi.fn(),
     setPoleDisplay: vi.fn(),

@@ -1,6 +1,8 @@
 import type { Numeric } from '../../core/records/values.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 
+export type { UnsavedOrderEntry } from '../../services/order-actions/unsaved-orders.ts';
+
 /** The page to return to. */
 export type OrderScreenOrigin = 'ORDERSUMMARY' | 'DINEIN' | 'ROOMSERVICE' | 'DELIVERY' | 'CONTACTLESS';
 
@@ -36,26 +38,6 @@ export interface OrderChoice {
   foliounkid?: string;
   due?: Numeric;
   isNew?: boolean;
-}
-
-/** An open order that is new or changed. Its identity is `modified.guestdata.guestunkid`. */
-export interface UnsavedOrderEntry {
-  modified: OrderRecord;
-  /** As it was loaded or last saved. */
-  original: OrderRecord;
-  /** In the record store: company, outlet and user of the screen that had it open. */
-  owner?: string;
-}
-
-declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
-    /** The most recently left last; after them, a moment behind, the order on the screen once it has changed. */
-    unsavedDirtyOrders: UnsavedOrderEntry[];
-    /** Unsaved orders of another user, outlet or order type, which wait for a screen of theirs. */
-    setAsideOrders: UnsavedOrderEntry[];
-    /** The `foliounkid` of each order that this terminal has locked and not yet freed. */
-    lockedOrders: string[];
-  }
 }
 
 declare module '../../core/event-bus.ts' {

@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
-import { DatabaseService } from '../../core/database/database.service.ts';
 import { AppDateTimePipe } from '../../core/pipes/date.pipes.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -33,7 +32,7 @@ import { storedMaster } from '../../order/stored-master.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
-import { Dialog } from '../../ui/modal/dialog.ts';
+import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { LineEditsService } from './line-edits.service.ts';
 import {
   holdRights,
@@ -43,8 +42,6 @@ import {
   shareText,
   type ShownLine,
 } from './ordered-item.rules.ts';
-
-const LOG_TAG = 'ORDERITEMINFORMATION';
 
 /**
  * One line or modifier of the order, with every action on it. Open it as a large modal with the line's
@@ -77,10 +74,10 @@ export class OrderedItemInformationComponent
   itemPrivileges!: LineRights;
   other_data: PendingVoidLine = {};
   original_other_data: PendingVoidLine = {};
+  onPendingVoid?: LineActionContext['onPendingVoid'];
   modalData?: LineActionContext['modalData'];
 
   private readonly storage = inject(StorageService);
-  private readonly databaseService = inject(DatabaseService);
   private readonly itemService = inject(ItemService);
   private readonly discountService = inject(DiscountService);
   private readonly current = inject(CurrentOrder);
@@ -139,7 +136,14 @@ export class OrderedItemInformationComponent
 
   protected exemptTax(tax: TaxLine, exempt: Bit): void {
     const { item, product } = this;
-    this.itemModel.exemptItemTax(tax.taxgroupdetailunkid, exempt, item, !!product, product?.quantity);
+    this.itemModel.exemptItemTax(
+      tax.taxgroupdetailunkid,
+      exempt,
+      item,
+      !!product,
+      product?.quantity,
+      product?.devideBy,
+    );
   }
 
   protected updateQuantity(action: 'add' | 'remove'): Promise<void> {
@@ -161,19 +165,15 @@ export class OrderedItemInformationComponent
   }
 
   /** Undefined when the user gave up or was refused, and has been told why. */
-  protected async attempt<Result>(action: Promise<Result>): Promise<Result | undefined> {
-    try {
-      return await action;
-    } catch (reason) {
-      if (!(reason instanceof Error)) return undefined;
-      this.databaseService.logIt('ERROR', reason, LOG_TAG);
-      throw reason;
-    }
+  protected attempt<Result>(action: Promise<Result>): Promise<Result | undefined> {
+    return unlessDismissed(action);
   }
 
   private async keepPendingVoid(change: Promise<LineChangeResult | undefined>): Promise<void> {
     const result = await this.attempt(change);
-    if (result) this.other_data = result.other_data;
+    if (!result) return;
+    this.other_data = result.other_data;
+    this.onPendingVoid?.(result.other_data);
   }
 
   private refreshHoldPrivileges(): void {

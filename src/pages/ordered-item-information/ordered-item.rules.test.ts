@@ -30,6 +30,9 @@ it('adds up for a modifier that was chosen twice on each of three items', () => 
   });
   const figures = modifierFigures(model.recalculateLine(line).modifier[0], line);
   expect(figures).toMatchObject({ rate: 2, subtotal: 12, total: 13.8 });
+  line.devideBy = 2;
+  const half = modifierFigures(model.recalculateLine(line).modifier[0], line);
+  expect(half).toMatchObject({ subtotal: 6, total: 6.9 });
 });
 
 it.each([

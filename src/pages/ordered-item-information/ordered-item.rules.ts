@@ -32,7 +32,7 @@ export function modifierFigures(line: ModifierLine, parent: OrderItemLine): Line
     rate: num(line.apply_rate ?? line.totalprice),
     basePrice: line.price,
     subtotal: (line.price * line.quantity * parent.quantity) / divisorOf(parent),
-    total: line.totalmodprice / divisorOf(line),
+    total: line.totalmodprice / divisorOf(parent),
     ...childsSummary(line),
   };
 }

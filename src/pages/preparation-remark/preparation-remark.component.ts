@@ -6,6 +6,7 @@ import { reasonRows } from '../../core/reason-rows.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
+import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
@@ -20,6 +21,7 @@ import { partsOf, toggleReason } from './preparation-remark.rules.ts';
     IconDirective,
     KeepFocusDirective,
     PropertyFilterPipe,
+    SearchFieldComponent,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,

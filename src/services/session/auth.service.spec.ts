@@ -187,8 +187,8 @@ describe('requests', () => {
     const refusal = (message: string) => ({ status: 'error', message });
 
     expect((await ask('manager')).data.privileges).toContain('267');
-    await expect(ask('manager', 'wrong')).rejects.toEqual(refusal('Invalid username or password!'));
-    await expect(ask('waiter')).rejects.toEqual(
+    await expect(ask('manager', 'wrong')).rejects.toMatchObject(refusal('Invalid username or password!'));
+    await expect(ask('waiter')).rejects.toMatchObject(
       refusal('Sorry, this user do not have privilege to perform this operation!'),
     );
     for (const [reply, message] of [
@@ -197,7 +197,7 @@ describe('requests', () => {
       [{ status: 'error' }, ''],
     ] as const) {
       await answer('frontservice/checkuserpass', reply);
-      await expect(ask('manager')).rejects.toEqual(refusal(message));
+      await expect(ask('manager')).rejects.toMatchObject(refusal(message));
     }
   });
 
@@ -227,7 +227,10 @@ describe('requests', () => {
       { description: 'Change for a guest', operation: 'No Sale' },
     ]);
     await answer('frontservice/syncaudittrail', 'no session');
-    await expect(auth.saveauditlog('Again')).rejects.toEqual({ status: 'error', message: 'Session Expired' });
+    await expect(auth.saveauditlog('Again')).rejects.toMatchObject({
+      status: 'error',
+      message: 'Session Expired',
+    });
   });
 });
 
@@ -241,8 +244,9 @@ describe('the switch from the web back office', () => {
   }
 
   async function signInAndOut(name: string) {
-    await signIn(name);
+    const { encUsn, encPass } = await signIn(name);
     storage.empty('logout');
+    storage.addAll({ encUsn, encPass });
     storage.add('islogin', false);
     return storage.read('selectedTerminal')!;
   }
@@ -316,7 +320,7 @@ describe('the sign-on to the web back office', () => {
     });
     await auth.openWebVeltra('BACKOFFICE');
     expect(await lastRequest(path)).not.toHaveProperty('outlet_id');
-    expect(open.mock.calls.map(([url]) => String(url).endsWith('/web-back-office'))).toEqual([true, true]);
+    expect(open.mock.calls.map(([url]) => String(url).includes('/web-back-office?'))).toEqual([true, true]);
   });
 
   it.each([

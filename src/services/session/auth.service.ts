@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted, Refusal } from '../../core/api/refusal.ts';
 import type * as Session from '../../core/records/session-records.ts';
 import { isOn } from '../../core/records/values.ts';
 import type { LanguagePack } from '../../core/texts/language-pack.ts';
@@ -42,7 +43,7 @@ export class AuthService extends SessionRequests implements ManagerCheck {
   async enterOutlet(login: Session.LoginResult, choice: Session.OutletChoice): Promise<void> {
     const lists = { ...login, outlet: enabledOutlets(login.outlet ?? []) };
     const terminal = this.outletStore.storeLists(lists, choice.outletunkid, choice.terminalunkid);
-    if (!terminal) throw new Error("The outlet or the terminal is not among the user's");
+    if (!terminal) throw new Refusal("The outlet or the terminal is not among the user's");
     const front = await this.loadFrontData(login, choice);
     this.saveLastLoginDetail(choice);
     await Promise.all([
@@ -65,7 +66,7 @@ export class AuthService extends SessionRequests implements ManagerCheck {
     { outletunkid, terminalunkid }: Place,
   ): Promise<Session.FrontData> {
     const front = await this.getFrontData(userunkid, sysdefined, outletunkid, terminalunkid, companycode);
-    if (front.status !== 'success') throw new Error(front.message || 'The front data were refused');
+    accepted(front);
     this.storage.add('takeAwayMode', {
       userunkid,
       sysdefined,

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { isAccepted } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import type { Reply, ServerReply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
@@ -71,7 +72,7 @@ export class OutletStore {
         data: { userunkid: this.common.getUserID(), outletunkid: this.common.getOutletID() },
       }),
     );
-    if (Number(reply?.statusCode) !== 200) return false;
+    if (!isAccepted(reply, 200)) return false;
     const items = reply?.data?.items ?? [];
     const records = {
       INV_Products: items,
@@ -104,6 +105,6 @@ export class OutletStore {
     const reply = await this.forThisOutlet(
       this.API.doPost<MessageTemplate[]>(tunnel('notificationsettings/getTerminalNotificationList', request)),
     );
-    if (Number(reply?.statusCode) === 200) this.storage.addAll({ notificationDetails: reply?.data });
+    if (isAccepted(reply, 200)) this.storage.addAll({ notificationDetails: reply?.data });
   }
 }

@@ -1,7 +1,8 @@
 import { inject } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { accepted, isAccepted, inSession, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
-import { isNoSession, type Reply } from '../../core/api/server-reply.ts';
+import { type Reply } from '../../core/api/server-reply.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import type { Currency, RatePlan } from '../../core/records/master-data.ts';
 import type * as Session from '../../core/records/session-records.ts';
@@ -66,8 +67,6 @@ const MANAGER_REFUSALS = new Map([
   ['failureuserpass', 'Invalid username or password!'],
 ]);
 
-const failure = (message: string) => ({ status: 'error', message });
-
 /**
  * What `AuthService` asks of the back office. Each call rejects when no reply came; unless it says
  * otherwise, a refusal is a reply like any other, for the caller to judge.
@@ -88,7 +87,7 @@ export abstract class SessionRequests {
   async getLanguageLabels(companyunkid: Id, userunkid: Id, language: Id = '0'): Promise<LanguagePack> {
     const url = 'languageservice/getlanglabels1';
     const pack = await this.API.doGetCombo<unknown, LanguagePack>({ url, companyunkid, userunkid, language });
-    if (!pack?.common) throw failure(pack?.message ?? '');
+    if (!pack?.common) throw new Refusal(pack?.message ?? '', pack);
     return pack;
   }
 
@@ -118,16 +117,21 @@ export abstract class SessionRequests {
     return this.API.doPostArray(tunnel('shiftmanagement/startShift', shift));
   }
 
+  /** Undefined when the back office doesn't say. No shift is running when its `shiftdetails` are empty. */
+  async getShift(userunkid: Id, companyunkid: Id): Promise<Session.ShiftData | undefined> {
+    const request = tunnel('/shiftmanagement/shiftdetails', { userunkid, companyunkid });
+    return (await this.API.doPost<unknown, { shiftdata?: Session.ShiftData }>(request))?.shiftdata;
+  }
+
   getRatePlan(): Reply<RatePlan[]> {
     const outletunkid = this.storage.read('selectedTerminal')?.outletunkid;
     return this.API.doPost(tunnel('frontservice/getRatePlan', { outletunkid }));
   }
 
-  /** Resolves on "Success" and on "Duplicate"; rejects with any other reply. */
+  /** Resolves on "Success" and on "Duplicate"; any other reply is a `Refusal`. */
   async addTerminal(terminal: NewTerminal): Reply<Session.TerminalRow> {
     const reply = await this.API.doPostArray<Session.TerminalRow>(tunnel('terminalapp/add', terminal));
-    if (reply.status !== 'Success' && reply.status !== 'Duplicate') throw reply;
-    return reply;
+    return reply?.status === 'Duplicate' ? reply : accepted(reply, 'Success');
   }
 
   /** The terminal bound to the device, undefined when there is none; rejects with false when refused. */
@@ -139,7 +143,7 @@ export abstract class SessionRequests {
       url: 'terminalapp/getdeviceterminal',
       data,
     });
-    if (reply.status !== 'Success') throw false;
+    if (!isAccepted(reply, 'Success')) throw false;
     return reply.data?.terminalunkid ? reply.data : undefined;
   }
 
@@ -174,14 +178,13 @@ export abstract class SessionRequests {
     return this.API.doPost({ ...tunnel('user/emailupdate', request), companyunkid, userunkid });
   }
 
-  /** Rejects with `{ status: 'error', message }`; the message is for the user and may be empty. */
+  /** Rejects with a `Refusal`, whose message may be empty. */
   async validateManager({ username, password, operation }: ManagerCredentials): Reply<ManagerGrant> {
     const reply = await this.API.doPost<ManagerGrant & { message?: string }>(
       tunnel('frontservice/checkuserpass', { username, password, operation }),
     );
-    if (isNoSession(reply)) throw failure('Session Expired');
-    if (reply.status === 'success') return reply;
-    throw failure(MANAGER_REFUSALS.get(String(reply.data?.message).toLowerCase()) ?? '');
+    if (isAccepted(inSession(reply))) return reply;
+    throw new Refusal(MANAGER_REFUSALS.get(String(reply.data?.message).toLowerCase()) ?? '', reply);
   }
 
   /** Undefined when there is nothing to act on. */
@@ -189,7 +192,7 @@ export abstract class SessionRequests {
     Announcement | undefined
   > {
     const reply = await this.API.doPost<Announcement>({ url: 'frontservice/getAnnouncementFromSaas' });
-    return reply.status === 'Success' ? reply.data : undefined;
+    return isAccepted(reply, 'Success') ? reply.data : undefined;
   }
 
   /** The reply is the JSON text of the release notes. */
@@ -201,7 +204,7 @@ export abstract class SessionRequests {
   /** Undefined when there is nothing to act on. */
   async userNotification(): Promise<UserNotice[] | undefined> {
     const reply = await this.API.doPost<UserNotice[]>({ url: 'usernotification/get' });
-    return reply.status === 'success' ? reply.data : undefined;
+    return isAccepted(reply) ? reply.data : undefined;
   }
 
   userNotificationDelete(notification_type: Numeric, outletunkid: Id): Reply {
@@ -225,7 +228,6 @@ export abstract class SessionRequests {
   async saveauditlog(description: string): Reply {
     const entry = { description, operation: 'No Sale', datetime: DateTimeUtil.obj2strDateTime(new Date()) };
     const reply = await this.API.doSyncOrder(tunnel('frontservice/syncaudittrail', [entry]));
-    if (isNoSession(reply)) throw failure('Session Expired');
-    return reply;
+    return inSession(reply);
   }
 }

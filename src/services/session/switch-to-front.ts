@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { isAccepted, Refusal } from '../../core/api/refusal.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
@@ -77,11 +78,11 @@ export class SwitchToFront {
   ): Promise<LoginResult> {
     const supportlogin = this.storage.read('snslogin') ?? false;
     const reply: LoginReply = await this.API.doSwitch({ ...request, mode: 1, supportlogin });
-    if (reply.code !== 200 || reply.status !== 'success') throw new Error('The switch was refused');
+    if (reply.code !== 200 || !isAccepted(reply)) throw new Refusal('The switch was refused', reply);
     if (reply.acid) this.storage.addRaw('acid', reply.acid);
 
     const login = (await auth.getPrivilege()).data;
-    if (!login?.userunkid) throw new Error('The switch brought no user');
+    if (!login?.userunkid) throw new Refusal('The switch brought no user');
     this.storeShift(login);
     await this.databaseService.truncateConfiguration();
     login.langdata = await auth.getLanguageLabels(login.companycode, login.userunkid, login.language);
@@ -104,7 +105,7 @@ export class SwitchToFront {
     const terminal = this.outletStore.storeLists(lists, outletunkid, terminalunkid);
     if (!terminal) {
       this.zqAlert.showWarningMessage('Error', 'Something went wrong! Please logout and login again');
-      throw new Error("The outlet or the terminal is not among the user's");
+      throw new Refusal("The outlet or the terminal is not among the user's");
     }
     const front = await auth.loadFrontData(login, terminal);
     auth

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { isAccepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -41,7 +42,7 @@ export class WebSignOn {
       const reply = await this.loader.during(() =>
         this.API.webLogin<unknown, { redirect_url?: string }>(request),
       );
-      if (reply.status !== 'success') this.tell(reply.message);
+      if (!isAccepted(reply)) this.tell(reply.message);
       else if (!this.openURL(reply.redirect_url ?? '')) this.tell();
     } catch (error) {
       this.tell((error as Partial<Error>).message);

@@ -1,11 +1,12 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { printsViaCloud } from '../../core/device/prints-via-cloud.ts';
 import { type AppEvents, EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isOn, sameId } from '../../core/records/values.ts';
+import { sameId } from '../../core/records/values.ts';
 import { TextPipe } from '../../core/texts/text.ts';
-import { SocketService } from '../../order/ports.ts';
+import { OutletChannel } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { settings } from '../../platform/settings.ts';
 import { ExternalLinks } from '../../ui/external-links.ts';
@@ -13,13 +14,6 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { UserHelpComponent } from '../popovers/user-help.component.ts';
-
-declare module '../../core/event-bus.ts' {
-  interface AppEvents {
-    /** Whether this terminal prints through the outlet's print server, that server's state, or its name. */
-    'cloudprint:update-cloudprint-name': 0 | 1 | { status: 'active' | 'inactive' } | string;
-  }
-}
 
 /** The line under a working page: date, company, terminal, print server and help. */
 @Component({
@@ -52,7 +46,7 @@ export class FooterComponent {
       life,
     );
     events.subscribe('cloudprint:update-cloudprint-name', (notice) => this.followCloudPrint(notice), life);
-    inject(SocketService).getCloudPrintUsers('cloudPrintStatus');
+    if (this.screen.isPrintviaCloud) void inject(OutletChannel).getCloudPrintUsers('cloudPrintStatus');
   }
 
   protected openUserHelp(event: Event): void {
@@ -71,19 +65,13 @@ export class FooterComponent {
       showOem: !sameId(company.nonoem, 0),
       peripheralEnable: this.common.isPeripheralMode(),
       printServer: outlet?.cloudserver_terminal_name ?? '',
-      isPrintviaCloud: this.printsViaCloud(),
+      isPrintviaCloud: printsViaCloud(this.storage),
     };
-  }
-
-  private printsViaCloud(): boolean {
-    return AppPlatform.isWeb
-      ? !!this.common.getFromTerminalConfig('cloudserver_terminalunkid')
-      : isOn(this.storage.read('appSetting')?.print_via_cloudserver);
   }
 
   private followCloudPrint(notice: AppEvents['cloudprint:update-cloudprint-name']): void {
     // The number is published before the setting is stored.
-    this.screen.isPrintviaCloud = typeof notice === 'number' ? notice === 1 : this.printsViaCloud();
+    this.screen.isPrintviaCloud = typeof notice === 'number' ? notice === 1 : printsViaCloud(this.storage);
     if (typeof notice === 'string') this.screen.printServer = notice;
     if (typeof notice === 'object' && this.screen.isPrintviaCloud) {
       this.isCloudServerActive = notice.status === 'active';

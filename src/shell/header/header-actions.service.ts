@@ -1,26 +1,24 @@
-import { inject, Injectable, type Type } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
+import { messageOf } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { later } from '../../core/later.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { AFTER_HOURS } from '../../order/roads/day-close.rules.ts';
-import { messageOf } from '../../order/roads/failures.ts';
-import { OnlineOrderHubService } from '../../services/online-order-hub.ts';
 import { OrderListService } from '../../services/order-list/order-list.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
-import { hasPage, loadPage } from '../pages.ts';
+import { loadPage } from '../pages.ts';
 
-const DELIVERY_STATUS = 'PortalDeliveryStatusModal';
-const STOCK_EXPORT = 'InvVoucherExportComponent';
 const TYPE_NAMES = { [OrderTypeCode.DineIn]: 'Dine In', [OrderTypeCode.TakeAway]: 'Take Away' };
 const DISPLAY_UNREACHABLE = `Not able to reach the Customer Display after several retries. Some of the possible reasons are:
   <ul>
@@ -41,12 +39,16 @@ export class HeaderActions {
   private readonly modalCtrl = inject(ModalService);
   private readonly orderOp = inject(OrderService);
   private readonly orderListService = inject(OrderListService);
-  private readonly hub = inject(OnlineOrderHubService);
+  private readonly hub = later(
+    async () =>
+      (await import('../../services/online-orders/online-order-hub.service.ts')).OnlineOrderHubService,
+  );
   private readonly nav = inject(NavigatorService);
   private readonly common = new Common();
 
-  readonly hasDeliveryStatus = this.hub.available && hasPage(DELIVERY_STATUS);
-  readonly hasStockExport = hasPage(STOCK_EXPORT);
+  goBack(): Promise<void> {
+    return this.nav.pop();
+  }
 
   async loadRunningOrder(type: keyof typeof TYPE_NAMES): Promise<void> {
     try {
@@ -80,15 +82,18 @@ export class HeaderActions {
       return this.tell('Warning', text('front_common.lbl_err_onlineintegration'));
     }
     try {
-      const { resultValue } = await this.loader.during(() => this.hub._getOutletDeliveryStatus());
-      await this.openOptionalDialog(DELIVERY_STATUS, { deliveryStatusDetail: resultValue });
+      const { resultValue } = await this.loader.during(async () =>
+        (await this.hub())._getOutletDeliveryStatus(),
+      );
+      const params = { deliveryStatusDetail: resultValue };
+      await unlessDismissed(this.modalCtrl.openSmallModal(loadPage('PortalDeliveryStatusModal'), params));
     } catch (error) {
       this.failed(error);
     }
   }
 
-  invItemExport(): Promise<void> {
-    return this.openOptionalDialog(STOCK_EXPORT, {});
+  async invItemExport(): Promise<void> {
+    await unlessDismissed(this.modalCtrl.openSmallModal(loadPage('InvVoucherExportComponent')));
   }
 
   async openMenuPreview(): Promise<void> {
@@ -99,13 +104,6 @@ export class HeaderActions {
   askToReconnectDisplay(): Promise<boolean | undefined> {
     const question = { title: 'Customer Display', message: DISPLAY_UNREACHABLE, primaryButton: 'Reconnect' };
     return unlessDismissed(this.zqAlert.askConfirmation(question));
-  }
-
-  private async openOptionalDialog(name: string, params: object): Promise<void> {
-    if (!hasPage(name)) return;
-    await unlessDismissed(
-      this.modalCtrl.openSmallModal(loadPage(name) as Promise<Type<Dialog<unknown>>>, params),
-    );
   }
 
   private failed(error: unknown): void {

@@ -22,6 +22,7 @@ export function readHeaderSetup() {
   return {
     username: storage.read('snslogin') === true ? 'Help Desk User' : (common.getUserSetting().name ?? ''),
     outletName: common.getFromTerminalConfig('outletname') ?? '',
+    hasHub: !!common.getFromTerminalConfig('morvel_ref_id'),
     showOem: !sameId(common.getCompanysetting().nonoem, 0),
     showChangeOutlet: !isOn(st) || sameId(op, LANDS_ON_SUMMARY),
     autoLogOff: isOn(st) && (sameId(op, LANDS_ON_SUMMARY) || sameId(op, LANDS_ON_DELIVERIES)),
@@ -64,6 +65,7 @@ function summaryFilters(): { action: SummaryFilter; icon: string; title: string 
 function labels() {
   return {
     menu: text('tooltip.lbl_menu'),
+    back: text('front_common.lbl_back'),
     openOrders: text('tooltip.lbl_open_orders'),
     unsaved: text('tooltip.lbl_unsaved'),
     newOrder: text('tooltip.lbl_new_order'),

@@ -22,14 +22,13 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import { CustomerDisplayService } from '../../services/peripherals.ts';
+import { CustomerDisplayService } from '../../services/peripherals/customer-display.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { applyBrand } from '../brand.ts';
 import { SideMenuPlace } from '../menu/side-menu-place.ts';
-import { hasPage } from '../pages.ts';
 import { ReleaseNotesComponent } from '../popovers/release-notes.component.ts';
 import { SyncStatusComponent } from '../popovers/sync-status.component.ts';
 import { UserActionComponent } from '../popovers/user-action.component.ts';
@@ -96,9 +95,13 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
   @Input() headerfor = '';
   /** On the order screen: the type of its order, such as "TAKEAWAY". */
   @Input() ordertype = '';
+  /** On the order screen: the tables are shown in place of the order. */
+  @Input() showTableView = false;
   @Input() pagetitle = '';
   /** "RECEIVED" hides an inventory register's add button. */
   @Input() hideButton?: string;
+  /** On the order summary: the order type that it lists. */
+  @Input() activeFilter: SummaryFilter = 'All';
   readonly headerAction = output<HeaderActionEvent>();
 
   protected readonly OrderTypeCode = OrderTypeCode;
@@ -107,10 +110,8 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
   protected runningOrders: readonly RunningOrderStripEntry[] = [];
   protected canStartTakeAway = false;
   protected canStartDineIn = false;
-  protected showTableView = false;
   protected activeFloor = 0;
   protected isWaiterAssignmentMode = false;
-  protected activeFilter: SummaryFilter = 'All';
   protected showNewDeliveryOrderScreen = false;
   protected addsTo?: AddingKind;
   protected isCDSConnected = this.customerDisplayService.getCDSConnectionStatus();
@@ -176,8 +177,7 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
   }
 
   protected toggleTableView(): void {
-    this.showTableView = !this.showTableView;
-    this.headerAction.emit({ action: 'toggle-table-view', data: this.showTableView });
+    this.headerAction.emit({ action: 'toggle-table-view', data: !this.showTableView });
   }
 
   protected floorChanged(floor: Floor, position: number): void {
@@ -237,7 +237,6 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
   }
 
   private refreshRunningOrderList(strip: RunningOrderStripEntry[]): void {
-    this.showTableView = false;
     // A mere change of dots must not scroll the strip away under the finger.
     this.stripMoved ||= activePosition(strip) !== activePosition(this.runningOrders);
     this.runningOrders = strip;
@@ -248,7 +247,7 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
     const { orderTypeStatus: active, dineInPrivilege, takeAwayPrivilege } = this.setup;
     const type = hasRoomForNewOrder(this.runningOrders) ? this.ordertype : '';
     this.canStartTakeAway = type === 'TAKEAWAY' && !!active.takeaway && takeAwayPrivilege;
-    this.canStartDineIn = type === 'DINEIN' && !!active.dinein && dineInPrivilege && hasPage('DineInPage');
+    this.canStartDineIn = type === 'DINEIN' && !!active.dinein && dineInPrivilege;
   }
 
   private revealActiveOrder(): void {

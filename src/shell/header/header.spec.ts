@@ -4,9 +4,9 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { CustomerDisplayService } from '../../services/peripherals.ts';
+import { CustomerDisplayService } from '../../services/peripherals/customer-display.service.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { button } from '../../ui/kit.fixture.ts';
+import { button } from '../../testing/dialog-gestures.ts';
 import { FooterComponent } from '../footer/footer.component.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { HeaderActions } from './header-actions.service.ts';
@@ -68,7 +68,7 @@ test('the call order button is pressed while its panel is open', () => {
 
 test('an unreachable customer display is connected again after a question', async () => {
   const initialize = vi.spyOn(TestBed.inject(CustomerDisplayService), 'initialize');
-  const { find } = show('HOME');
+  const { find } = show('PRIVILEGEACCESS');
   TestBed.inject(EventBus).publish('cds:connection-status', { connected: false });
   find('.alarm')!.click();
   await button('Reconnect').click();

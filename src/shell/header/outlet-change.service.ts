@@ -8,7 +8,7 @@ import type { FrontData, OutletRow, TakeAwayMode } from '../../core/records/sess
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { SocketService } from '../../order/ports.ts';
+import { OutletChannel } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { buildTerminalConfig } from '../../services/session/outlet.rules.ts';
@@ -17,13 +17,10 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { LandingService } from '../landing/landing.service.ts';
-import { NavigatorService } from '../navigator.service.ts';
-import { hasPage } from '../pages.ts';
 import { LastSyncService } from '../session/last-sync.service.ts';
 import { outletChoices } from './outlet-change.rules.ts';
 
 const SYNC_ATTEMPTS = 3;
-const DEVICE_LANDING = 'OrderSummaryPage';
 const NOT_SYNCHRONISED = 'The orders could not be synchronised. Please try again.';
 const NO_FRONT_DATA = 'Some error occurred while retrieving user data.';
 
@@ -38,12 +35,11 @@ export class OutletChangeService {
   private readonly syncService = inject(OrderSyncService);
   private readonly lastSyncService = inject(LastSyncService);
   private readonly deviceService = inject(DeviceService);
-  private readonly socketService = inject(SocketService);
+  private readonly outletChannel = inject(OutletChannel);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly modalCtrl = inject(ModalService);
   private readonly landingService = inject(LandingService);
-  private readonly nav = inject(NavigatorService);
   private readonly common = new Common();
 
   async chooseOutlet(): Promise<void> {
@@ -61,7 +57,7 @@ export class OutletChangeService {
     const choice = await unlessDismissed(this.modalCtrl.pickOne({ title: 'Select Outlet', data }));
     const outlet =
       choice && (AppPlatform.isWeb ? own : all).find((row) => sameId(row.outletunkid, choice.id));
-    if (outlet && (await this.loader.during(() => this.changeTo(outlet)))) await this.land(DEVICE_LANDING);
+    if (outlet && (await this.loader.during(() => this.changeTo(outlet)))) await this.land();
   }
 
   private async changeTo(outlet: OutletRow): Promise<boolean> {
@@ -115,7 +111,7 @@ export class OutletChangeService {
     this.deviceService.logoutFromDevice().catch(this.log);
     if (AppPlatform.isWeb) return;
     this.deviceService.registerDeviceForPushNotification('').catch(this.log);
-    this.socketService.disconnect();
+    this.outletChannel.disconnect();
   }
 
   private async enter(outlet: OutletRow, front: FrontData): Promise<void> {
@@ -131,11 +127,11 @@ export class OutletChangeService {
     await inventory;
   }
 
-  private async land(devicePage: string): Promise<void> {
+  private async land(): Promise<void> {
     void this.auth.storeRatePlans();
-    if (AppPlatform.isWeb || !hasPage(devicePage)) return void (await this.landingService.land());
+    if (AppPlatform.isWeb) return void (await this.landingService.land({ leavesPage: true }));
     this.eventListener.publish('user:loggedin');
-    await this.nav.setRoot(devicePage);
+    await this.landingService.standBy();
   }
 
   /** Then the login page or the lock screen has the word. */

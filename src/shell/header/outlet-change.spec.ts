@@ -8,7 +8,7 @@ import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderListService } from '../../services/order-list/order-list.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { option } from '../../ui/kit.fixture.ts';
+import { option } from '../../testing/dialog-gestures.ts';
 import { LandingService } from '../landing/landing.service.ts';
 import { LastSyncService } from '../session/last-sync.service.ts';
 import { OutletChangeService } from './outlet-change.service.ts';
@@ -32,7 +32,7 @@ beforeEach(async () => {
   await demo('reset', {});
   await signIn('manager', { outlet: 'Kitchen' });
   // There is no page stack to land in.
-  vi.spyOn(TestBed.inject(LandingService), 'land').mockResolvedValue(true);
+  vi.spyOn(TestBed.inject(LandingService), 'standBy').mockResolvedValue();
   database = TestBed.inject(DatabaseService);
   await database.truncateOrder();
   await TestBed.inject(LastSyncService).run('outletChange');

@@ -55,10 +55,8 @@ describe('the landing', () => {
     ['1 0', '151 152', { canTakeOrders: false }, missing('Dine-In')],
     ['1 1', '151 152', {}, missing('Dine-In')],
     ['0 0', '154', {}, missing('Order Summary')],
-    ['2 0', '152 192 193', STORE, missing('Inventory')],
-    ['2 0', '192 193 238', STORE, page('IndentPage')],
   ])('in a build with few pages: mode %s with %s and %j', (mode, codes, more, expected) => {
-    const hasPage = (name: string) => ['OrderscreenPage', 'IndentPage'].includes(name);
+    const hasPage = (name: string) => name === 'OrderscreenPage';
     expect(land(mode, codes, { hasPage, ...more })).toEqual(expected);
   });
 });

@@ -103,12 +103,10 @@ export function chooseLanding(facts: LandingFacts): Landing {
   return reach(takeAwayInstead ? TAKE_AWAY : destination, facts);
 }
 
-function inventoryLanding({ privileges, hasPage }: LandingFacts): Landing {
+function inventoryLanding({ privileges }: LandingFacts): Landing {
   if (!privileges.includes(Privilege.inventory)) return { kind: 'inventoryRefused' };
-  const allowed = INVENTORY_PAGES.filter(([code]) => privileges.includes(code)).map(([, page]) => page);
-  const page = allowed.find(hasPage);
-  if (page) return { kind: 'page', page };
-  return { kind: allowed.length ? 'missing' : 'denied', title: 'Inventory' };
+  const page = INVENTORY_PAGES.find(([code]) => privileges.includes(code))?.[1];
+  return page ? { kind: 'page', page } : { kind: 'denied', title: 'Inventory' };
 }
 
 function mayOpen({ privilege, needs }: Destination, facts: LandingFacts): boolean {

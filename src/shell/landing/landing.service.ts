@@ -1,6 +1,7 @@
-import { inject, Injectable, Injector } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { later } from '../../core/later.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
@@ -14,12 +15,14 @@ import { chooseLanding, type Landing } from './landing.rules.ts';
 export interface LandingOptions {
   /** The `redirect` of the outlet choice; "INVENTORY" and "REPORT" lead into these modules. */
   redirect?: string;
+  /** The caller's page can't stay when the first order's guest form is cancelled. */
+  leavesPage?: boolean;
 }
 
 /** The one rule for a user's first page: after the login, after an outlet change and at the start. */
 @Injectable({ providedIn: 'root' })
 export class LandingService {
-  private readonly injector = inject(Injector);
+  private readonly newOrders = later(async () => (await import('./new-order.service.ts')).NewOrderService);
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
@@ -45,7 +48,7 @@ export class LandingService {
    * Publishes `user:loggedin` and opens the first page; a guest form that is cancelled leaves the caller's
    * page. False when the user was refused: told so, with `user:loggedout` alone.
    */
-  async land({ redirect }: LandingOptions = {}): Promise<boolean> {
+  async land({ redirect, leavesPage }: LandingOptions = {}): Promise<boolean> {
     const landing = this.choose(redirect);
     if (landing.kind === 'refused' || landing.kind === 'inventoryRefused') {
       if (landing.kind === 'refused') this.refuse();
@@ -53,7 +56,7 @@ export class LandingService {
       return false;
     }
     this.eventListener.publish('user:loggedin');
-    await this.open(landing);
+    await this.open(landing, leavesPage);
     return true;
   }
 
@@ -63,8 +66,14 @@ export class LandingService {
    * user fetched anew; a landing leaves it out, because it follows a fetch or must not wait for one.
    */
   async openNewOrder(orderType: number, multiModeTakeAway?: true): Promise<boolean> {
-    const { NewOrderService } = await import('./new-order.service.ts');
-    return this.injector.get(NewOrderService).open(orderType, multiModeTakeAway);
+    return (await this.newOrders()).open(orderType, multiModeTakeAway);
+  }
+
+  /** A lasting page for a user who has no order to work on: the order summary, else the word that `title` is denied. */
+  standBy(title = 'Order Summary'): Promise<void> {
+    return this.common.hasPrivilege(Privilege.orderSummary)
+      ? this.nav.setRoot('OrderSummaryPage')
+      : this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: title });
   }
 
   private refuse(): void {
@@ -91,11 +100,12 @@ export class LandingService {
     });
   }
 
-  private async open(landing: Landing): Promise<void> {
-    if (landing.kind === 'newOrder') await this.openNewOrder(landing.orderType);
+  private async open(landing: Landing, leavesPage = false): Promise<void> {
+    if (landing.kind === 'newOrder' && !(await this.openNewOrder(landing.orderType)) && leavesPage)
+      await this.standBy();
     if (landing.kind === 'page' && hasPage(landing.page)) await this.nav.setRoot(landing.page);
     if (landing.kind === 'denied')
       await this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: landing.title });
-    if (landing.kind === 'missing') await this.nav.setRoot('HomePage', { missingPage: landing.title });
+    if (landing.kind === 'missing') await this.standBy(landing.title);
   }
 }

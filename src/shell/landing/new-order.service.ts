@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { isOn } from '../../core/records/values.ts';
-import type { OrderRecord } from '../../order/engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -24,9 +24,10 @@ export class NewOrderService {
     return true;
   }
 
-  /** Undefined when the manager declined or the guest form was cancelled. */
-  async create(orderType: number): Promise<OrderRecord | undefined> {
+  /** `place` is what it takes from its table or room. Undefined when the manager declined or the guest form was cancelled. */
+  async create(orderType: number, place?: Partial<OrderHeader>): Promise<OrderRecord | undefined> {
     const order = await unlessDismissed(this.orderOp.initNewOrder(orderType));
+    if (order) Object.assign(order.guestdata, place);
     if (!order || !this.asksForGuest(orderType)) return order;
     return (await this.fillInGuest(order, orderType)) ? order : undefined;
   }

@@ -13,7 +13,6 @@ const FACTS: MenuFacts = {
   contactless: false,
   inventory: true,
   peripheralMode: false,
-  printing: false,
   hasPage: () => true,
   caption: (key) => key,
 };
@@ -26,10 +25,10 @@ describe('the menu', () => {
       { outletType: 'STORE', platform: 'android', shifts: true },
       '2: SHIFTMANAGEMENT INVENTORY; 5: REPORT ACCOUNTLOOKUP',
     ],
-    ['151 170 160 313 37', {}, '1: DINEIN'],
+    ['151 170 160 313 37', {}, '1: DINEIN; 2: NOSALE'],
     [
       '151 170 160 313 37',
-      { hotelPosting: true, dayClose: true, contactless: true, printing: true, peripheralMode: true },
+      { hotelPosting: true, dayClose: true, contactless: true, peripheralMode: true },
       '1: DINEIN ROOMSERVICE; 2: BLOCKLIST DAYCLOSE NOSALE; 4: PeripheralSettings',
     ],
     ['151 152 154', { activeTypes: { takeaway: true } }, '1: TAKEAWAY ORDERSUMMARY'],

@@ -28,7 +28,6 @@ export interface MenuFacts {
   inventory: boolean;
   peripheralMode: boolean;
   /** This build can open a cash drawer. */
-  printing: boolean;
   hasPage: (name: string) => boolean;
   caption: (key: TextKey) => string;
 }
@@ -101,7 +100,6 @@ function isOffered(row: MenuRow, facts: MenuFacts): boolean {
     BLOCKLIST: facts.contactless,
     SHIFTMANAGEMENT: facts.shifts,
     DAYCLOSE: facts.dayClose,
-    NOSALE: facts.printing,
     SHORTCUTLIST: facts.platform === 'electron',
     PeripheralSettings: facts.peripheralMode,
   };

@@ -1,11 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
-import { PrintService } from '../../order/ports.ts';
+import { OrderPrinter } from '../../order/ports.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { ShellLog } from '../session/shell-log.ts';
 
 /** Opens the cash drawer without a sale, once the back office has recorded why. */
 @Injectable({ providedIn: 'root' })
@@ -14,8 +14,8 @@ export class NoSaleService {
   private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly printService = inject(PrintService);
-  private readonly log = inject(ShellLog).log;
+  private readonly orderPrinter = inject(OrderPrinter);
+  private readonly log = new Failures('APP').log;
 
   async askReason(): Promise<void> {
     const devices = this.storage.read('APP_terminalMapping') ?? [];
@@ -31,7 +31,7 @@ export class NoSaleService {
       this.log(error);
       return this.warn('navigation.lbl_reason_not_saved');
     }
-    this.printService.openCashDrawer();
+    this.orderPrinter.openCashDrawer();
   }
 
   /** Undefined when it is cancelled. */

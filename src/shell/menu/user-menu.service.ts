@@ -5,7 +5,6 @@ import { Privilege } from '../../core/privileges.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import { PrintService } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { hasPage } from '../pages.ts';
@@ -19,7 +18,6 @@ export class UserMenuService {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
-  private readonly printService = inject(PrintService);
   private readonly shiftTimeService = inject(ShiftTimeService);
   private readonly common = new Common();
 
@@ -36,14 +34,13 @@ export class UserMenuService {
       contactless: common.allowContactless(),
       inventory: common.isInventoryEnabled() && common.hasPrivilege(Privilege.inventory),
       peripheralMode: common.isPeripheralMode(),
-      printing: this.printService.available,
       hasPage,
       caption: text,
     });
   }
 
   /** Without those that the user's mode would refuse. */
-  usableEntries(): MenuEntry[] {
+  private usableEntries(): MenuEntry[] {
     return this.sections()
       .flatMap((section) => section.value)
       .filter((entry) => isWithinMode(entry, this.common.getMultiMode()));
@@ -52,12 +49,11 @@ export class UserMenuService {
   /** What opens for a choice: the shift's page once its time is over, and nothing outside the user's mode. */
   async admit(chosen: MenuEntry): Promise<MenuEntry | undefined> {
     void this.API.checkAppUpdate();
-    let entry = chosen;
     if (await this.shiftTimeService.checkShiftend()) {
       void this.zqAlert.showAlertMessage('Warning', text('shiftmanagement.lbl_shifttimeover'));
-      entry = this.usableEntries().find((other) => other.defaultPageName === 'SHIFTMANAGEMENT') ?? chosen;
+      return this.usableEntries().find((other) => other.defaultPageName === 'SHIFTMANAGEMENT');
     }
-    if (isWithinMode(entry, this.common.getMultiMode())) return entry;
+    if (isWithinMode(chosen, this.common.getMultiMode())) return chosen;
     void this.zqAlert.showAlertMessage('Warning', 'You do not have access to view this page!');
     return undefined;
   }

@@ -1,6 +1,7 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
-import { ApiService } from '../../core/api/api.service.ts';
+import { Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
+import { WorkingDateService } from '../../core/dates/working-date.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -9,10 +10,10 @@ import { isOn } from '../../core/records/values.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { DeviceLockService } from './device-lock.service.ts';
 import { isDayClosed, syncMinutes } from './session.rules.ts';
-import { ShellLog } from './shell-log.ts';
 
 const FIRST_TICK_AFTER_MS = 4500;
 const DAY_CLOSED =
@@ -21,7 +22,7 @@ const DAY_CLOSED =
 /** Synchronises every few minutes, and notices on the way when the day was closed on another terminal. */
 @Injectable({ providedIn: 'root' })
 export class AutoSyncService {
-  private readonly API = inject(ApiService);
+  private readonly workingDateService = inject(WorkingDateService);
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
@@ -30,7 +31,7 @@ export class AutoSyncService {
   private readonly centralizeOrder = inject(CentralizeOrderService);
   private readonly appLifecycle = inject(AppLifecycle);
   private readonly deviceLockService = inject(DeviceLockService);
-  private readonly log = inject(ShellLog).log;
+  private readonly log = new Failures('APP').log;
   private readonly common = new Common();
 
   private attached = false;
@@ -81,15 +82,14 @@ export class AutoSyncService {
   }
 
   private async wasDayClosed(): Promise<boolean> {
+    if (!this.workingDateService.isInForce) return false;
     const general = this.common.getOutletConfig('general') ?? {};
-    if (!isOn(general.activatedayclose) || !isOn(general.workingtrandate)) return false;
-    const reply = await this.API.doGet<unknown, { currentDate?: string }>({
-      url: 'dayclose/getCurrentWorkingDate',
-      data: { outletunkid: this.common.getOutletID() },
-    });
-    if (reply.status === 'Success') return isDayClosed(general, reply.currentDate);
-    if (reply.message && this.mayWork)
-      void this.zqAlert.showAlertMessage('Warning', escapeHtml(reply.message));
-    throw reply;
+    try {
+      return isDayClosed(general, (await this.workingDateService.fetchWorkingDate()).currentDate);
+    } catch (failure) {
+      if (failure instanceof Refusal && failure.message && this.mayWork)
+        void this.zqAlert.showAlertMessage('Warning', escapeHtml(failure.message));
+      throw failure;
+    }
   }
 }

@@ -6,9 +6,6 @@ import type { AlertButton } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { NavigatorService } from '../navigator.service.ts';
-import { hasPage } from '../pages.ts';
-
-const DAY_CLOSE_PAGE = 'DayClosePage' as string;
 
 /** Reminds the user that the working day's hours are over. */
 @Injectable({ providedIn: 'root' })
@@ -27,23 +24,22 @@ export class DayCloseReminder {
   private async remind(): Promise<void> {
     if (!this.isConfirm) {
       const ignore = { text: text('front_common.lbl_ignore'), handler: () => (this.isConfirm = true) };
-      await this.ask(text('outlet.lbl_dayclosewarning'), [ignore, ...this.dayCloseButton()]);
+      await this.ask(text('outlet.lbl_dayclosewarning'), [ignore, this.dayCloseButton()]);
     }
     if (!this.isConfirm) return;
     const workingDate = this.common.formatDate.date(
       this.common.getOutletConfig('general')?.workingdate ?? '',
     );
     const message = `${text('outlet.lbl_previousdate')} : <strong>${escapeHtml(workingDate)}.</strong>`;
-    await this.ask(message, [{ text: text('front_common.lbl_confirm') }, ...this.dayCloseButton()]);
+    await this.ask(message, [{ text: text('front_common.lbl_confirm') }, this.dayCloseButton()]);
   }
 
-  private dayCloseButton(): AlertButton[] {
-    if (!hasPage(DAY_CLOSE_PAGE)) return [];
+  private dayCloseButton(): AlertButton {
     const handler = () =>
       this.common.hasPrivilege(Privilege.dayClose)
-        ? this.nav.setRoot(DAY_CLOSE_PAGE)
+        ? this.nav.setRoot('DayClosePage')
         : this.ask(text('outlet.lbl_dayclose_priv'), [{ text: text('front_common.lbl_ok') }]);
-    return [{ text: text('outlet.lbl_proceed_dayclose'), handler }];
+    return { text: text('outlet.lbl_proceed_dayclose'), handler };
   }
 
   private ask(message: string, buttons: AlertButton[]): Promise<void> {

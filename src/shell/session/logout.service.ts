@@ -3,25 +3,28 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { DeviceService } from '../../core/device/device.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { later } from '../../core/later.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { NotificationSystemService, SocketService } from '../../order/ports.ts';
+import { GuestChannel, OutletChannel } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
-import { CustomerDisplayService } from '../../services/peripherals.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { DeviceLockService } from './device-lock.service.ts';
 import { LastSyncService } from './last-sync.service.ts';
-import { ShellLog } from './shell-log.ts';
 
 /** The farewell to the back office needs the token, but must not hold the logout up. */
 const FAREWELL_MS = 2000;
 const NOTICE_MS = 5000;
 const SESSION_ENDED = 'Your session has ended. Please sign in again.';
+
+const briefly = (work: Promise<unknown>) =>
+  Promise.race([work, new Promise((resolve) => setTimeout(resolve, FAREWELL_MS))]);
 
 /** Ends a session. The local orders are never touched: what hasn't gone up does so after the next login. */
 @Injectable({ providedIn: 'root' })
@@ -39,11 +42,17 @@ export class LogoutService {
   private readonly lastSyncService = inject(LastSyncService);
   private readonly deviceService = inject(DeviceService);
   private readonly desktopShell = inject(DesktopShell);
-  private readonly socketService = inject(SocketService);
-  private readonly notificationSystemService = inject(NotificationSystemService);
-  private readonly customerDisplayService = inject(CustomerDisplayService);
+  private readonly outletChannel = inject(OutletChannel);
+  private readonly guestChannel = inject(GuestChannel);
+  private readonly customerDisplayService = later(
+    async () =>
+      (await import('../../services/peripherals/customer-display.service.ts')).CustomerDisplayService,
+  );
+  private readonly locks = later(
+    async () => (await import('../../services/order-actions/order-locks.service.ts')).OrderLocks,
+  );
   private readonly deviceLockService = inject(DeviceLockService);
-  private readonly log = inject(ShellLog).log;
+  private readonly log = new Failures('APP').log;
   private leaving?: Promise<void>;
 
   /** Needs the network, because nobody could sign in again without it. Closes the open dialogs at once. */
@@ -53,13 +62,13 @@ export class LogoutService {
     if (this.leaving) return;
     this.storage.remove('isOfflineRestricted');
     this.closeDialogs();
-    this.leaving = AppPlatform.isWeb ? this.logout() : this.logoutDevice();
+    this.leaving = this.leave();
     await this.leaving.finally(() => (this.leaving = undefined));
   }
 
   /** The back office no longer knows the token, so nothing can be sent first. */
   async expire(): Promise<void> {
-    this.socketService.disconnect();
+    this.disconnectSockets();
     this.forgetSession();
     // Late replies of the old session must not wipe out what the next user is typing.
     if (this.nav.active === 'LoginPage') return;
@@ -68,20 +77,65 @@ export class LogoutService {
     if (!this.leaving) this.zqAlert.showNotification(SESSION_ENDED, NOTICE_MS);
   }
 
+  /** For a login that is given up before its first page. No order was taken, so nothing has to go up first. */
+  async abandon(): Promise<void> {
+    const wasOpen = this.auth.checkForSession();
+    if (wasOpen && !AppPlatform.isWeb) await this.loader.during(() => this.sayFarewell());
+    this.disconnectSockets();
+    this.forgetSession();
+    if (wasOpen) this.disconnectDevices();
+    await this.storage.flush();
+    await this.showLogin();
+  }
+
+  private async leave(): Promise<void> {
+    // Without a token there is nothing to send, and no session that would be worth keeping.
+    if (!this.storage.getRaw('acid')) return this.logout();
+    if (!(await this.loader.during(() => this.isReachable()))) return;
+    if (!AppPlatform.isWeb) return this.logoutDevice();
+    await this.freeOrders();
+    return this.logout();
+  }
+
+  /** A line that is up but carries nothing passes for online until the next ping. Tells the user when it is so. */
+  private async isReachable(): Promise<boolean> {
+    await this.internetService.pingServer();
+    if (!this.internetService.online) this.zqAlert.showNoInternetMessage();
+    return this.internetService.online;
+  }
+
   private async logoutDevice(): Promise<void> {
     this.loader.showProcessLoader();
     try {
-      await this.lastSyncService.run('logout');
-      if (this.deviceLockService.blocked) return;
+      const outcome = await this.lastSyncService.run('logout');
+      if (this.deviceLockService.blocked || (outcome === 'error' && !(await this.isReachable()))) return;
+      await this.freeOrders();
       await this.sayFarewell();
       await this.logout();
     } finally {
       this.loader.closeProcessLoader();
     }
-    this.customerDisplayService.disconnectCDS();
-    this.notificationSystemService.disconnectWebSockets();
-    if (AppPlatform.isDesktop) this.desktopShell.send('disconnect-device');
+    this.disconnectDevices();
     await this.tellOfWaitingOrders();
+  }
+
+  private disconnectSockets(): void {
+    this.outletChannel.disconnect();
+    this.guestChannel.disconnectWebSockets();
+  }
+
+  private disconnectDevices(): void {
+    this.customerDisplayService()
+      .then((display) => display.disconnectCDS())
+      .catch(this.log);
+    if (AppPlatform.isDesktop) this.desktopShell.send('disconnect-device');
+  }
+
+  /** An order that is open at the logout would stay locked for everybody else. */
+  private async freeOrders(): Promise<void> {
+    if (!this.storage.read('lockedOrders')?.length) return;
+    const freed = this.locks().then((locks) => locks.releaseAll());
+    await briefly(freed.catch(this.log));
   }
 
   private async sayFarewell(): Promise<void> {
@@ -89,15 +143,16 @@ export class LogoutService {
       this.deviceService.logoutFromDevice().catch(this.log),
       this.deviceService.registerDeviceForPushNotification('').catch(this.log),
     ]);
-    await Promise.race([sent, new Promise((resolve) => setTimeout(resolve, FAREWELL_MS))]);
+    await briefly(sent);
   }
 
   private async logout(): Promise<void> {
-    this.socketService.disconnect();
+    this.disconnectSockets();
     await this.databaseService.truncateConfiguration().catch(this.log);
     const origin = this.webOrigin();
     this.forgetSession();
     this.auth.reloadOtherTabs();
+    await this.storage.flush();
     if (origin) location.assign(origin);
     else await this.showLogin();
   }

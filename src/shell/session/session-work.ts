@@ -1,24 +1,26 @@
 import { inject, Injectable } from '@angular/core';
+import { first, type Subscription } from 'rxjs';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { DeviceService } from '../../core/device/device.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { later } from '../../core/later.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isNonZero, isOn, sameId } from '../../core/records/values.ts';
-import { NotificationSystemService, SocketService } from '../../order/ports.ts';
+import { GuestChannel, OutletChannel } from '../../order/ports.ts';
 import { DayCloseGate } from '../../order/roads/day-close-gate.ts';
-import { AppPlatform } from '../../platform/app-platform.ts';
+import { CustomerDisplayService } from '../../services/peripherals/customer-display.service.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
+import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { AlertPlace } from '../alerts/alert-place.ts';
 import { NoticeBadges } from '../header/notice-badges.ts';
 import { loadPage } from '../pages.ts';
 import { DesktopDevices } from './desktop-devices.ts';
-import { ShellLog } from './shell-log.ts';
 
-const SOCKET_HANDLERS_AFTER_MS = 700;
 const LOGO_KEY = 'outlet-logo';
 
 /** Where the print drivers find the outlet's logo, as a data URL. */
@@ -35,12 +37,18 @@ export class SessionWork {
   private readonly internetService = inject(NetworkStatusService);
   private readonly modalCtrl = inject(ModalService);
   private readonly deviceService = inject(DeviceService);
-  private readonly socketService = inject(SocketService);
-  private readonly notificationSystemService = inject(NotificationSystemService);
+  private readonly outletChannel = inject(OutletChannel);
+  private readonly guestChannel = inject(GuestChannel);
+  private readonly alertPlace = inject(AlertPlace);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly desktopDevices = inject(DesktopDevices);
-  private readonly log = inject(ShellLog).log;
+  private readonly customerDisplayService = inject(CustomerDisplayService);
+  private readonly printService = later(
+    async () => (await import('../../print/print.service.ts')).PrintService,
+  );
+  private readonly log = new Failures('APP').log;
   private readonly common = new Common();
+  private awaitedLine?: Subscription;
 
   constructor() {
     // The notices may come before the first header is there.
@@ -51,9 +59,12 @@ export class SessionWork {
     if (!this.auth.checkForSession()) return;
     const { online } = this.internetService;
     this.setOutletLogo().catch(this.log);
+    if (this.storage.read('ticketJournal')?.some(({ owed }) => owed)) {
+      this.printService().then((service) => service.resumeTickets(), this.log);
+    }
+    this.customerDisplayService.initialize();
     this.desktopDevices.connectPoleDisplay().catch(this.log);
-    if (online) this.connect().catch(this.log);
-    setTimeout(() => this.socketService.listenForSocketResponce(), SOCKET_HANDLERS_AFTER_MS);
+    this.connectWhenOnline();
     const pack = this.storage.read('langdata');
     if (pack) this.auth.loadLanguage(pack);
 
@@ -65,13 +76,30 @@ export class SessionWork {
     this.checkReleaseNote().catch(this.log);
   }
 
+  private connectWhenOnline(): void {
+    this.awaitedLine?.unsubscribe();
+    const connect = () => void (this.auth.checkForSession() && this.connect().catch(this.log));
+    if (this.internetService.online) return connect();
+    this.awaitedLine = this.internetService
+      .onNetworkChange()
+      .pipe(first(() => this.internetService.online))
+      .subscribe(connect);
+  }
+
   private async connect(): Promise<void> {
-    const outcome = AppPlatform.isWeb ? 'registered' : await this.deviceService.registerDevice('app_init');
-    // Without an outcome the device service has acted itself; a counter that was due is no reason to stay deaf.
+    await this.deviceService.registerDevice('app_init');
+    // A failed registration, or a counter that was due after working offline, is no reason to stay deaf all day.
     if (this.storage.read('block') || !this.auth.checkForSession()) return;
-    if (outcome === 'registered') this.notificationSystemService.initNotificationSystem();
+    this.listenForOrders().catch(this.log);
     void this.API.checkAppUpdate();
-    this.socketService.connect();
+    await this.outletChannel.connect();
+  }
+
+  /** The alerts first, so that they hear the first order. */
+  private async listenForOrders(): Promise<void> {
+    if (this.common.getFromTerminalConfig('morvel_ref_id') || this.common.allowContactless())
+      await this.alertPlace.begin();
+    if (this.auth.checkForSession()) this.guestChannel.initNotificationSystem();
   }
 
   /** The stored logo serves until the image store has answered, and when it doesn't. */

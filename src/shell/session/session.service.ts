@@ -1,11 +1,12 @@
-import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { later } from '../../core/later.ts';
 import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { SocketService } from '../../order/ports.ts';
-import { CustomerDisplayService, PeripheralService } from '../../services/peripherals.ts';
+import { OutletChannel } from '../../order/ports.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { FirstPaint } from '../first-paint.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { AutoSyncService } from './auto-sync.service.ts';
@@ -15,24 +16,24 @@ import { LogoutService } from './logout.service.ts';
 /** Answers the events that begin, interrupt and end a session. */
 @Injectable({ providedIn: 'root' })
 export class SessionService {
-  private readonly injector = inject(Injector);
+  private readonly sessionWork = later(async () => (await import('./session-work.ts')).SessionWork);
+  private readonly dayCloseReminder = later(
+    async () => (await import('./day-close-reminder.ts')).DayCloseReminder,
+  );
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly nav = inject(NavigatorService);
   private readonly firstPaint = inject(FirstPaint);
   private readonly centralizeOrder = inject(CentralizeOrderService);
-  private readonly socketService = inject(SocketService);
-  private readonly peripheralService = inject(PeripheralService);
-  private readonly customerDisplayService = inject(CustomerDisplayService);
+  private readonly outletChannel = inject(OutletChannel);
+  private readonly peripheralService = later(
+    async () => (await import('../../services/peripherals/peripheral.service.ts')).PeripheralService,
+  );
   private readonly autoSyncService = inject(AutoSyncService);
   private readonly deviceLockService = inject(DeviceLockService);
   private readonly logoutService = inject(LogoutService);
   private readonly common = new Common();
-
-  constructor() {
-    inject(DestroyRef).onDestroy(() => this.customerDisplayService.disconnectCDS());
-  }
 
   start(): void {
     const events = this.eventListener;
@@ -43,10 +44,15 @@ export class SessionService {
     events.subscribe('user:dayClose', () => this.remindOfDayClose());
     events.subscribe('user:download_page', () => this.nav.setRoot('DownloadApplicationPage'));
     events.subscribe('cloudprint:cloudprint-response', (result) =>
-      this.socketService.getPrintResponse(result),
+      this.outletChannel.getPrintResponse(result),
     );
-    events.subscribe('cloudprint:cloudprint-data', (job) => this.socketService.notifyForCloudPrint(job));
-    events.subscribe('cloudprint:cloudprint-status', () => this.peripheralService.checkCloudPrintStatus());
+    events.subscribe('cloudprint:cloudprint-data', (job) => this.outletChannel.notifyForCloudPrint(job));
+    events.subscribe('cloudprint:cloudprint-status', (print) => {
+      const decision = this.peripheralService().then((service) =>
+        unlessDismissed(service.checkCloudPrintStatus()),
+      );
+      print?.waitUntil(decision);
+    });
     this.autoSyncService.startSyncService();
   }
 
@@ -55,15 +61,13 @@ export class SessionService {
     this.setUserProfile();
     this.storage.add('islogin', true);
     if (!this.storage.read('last-synced')) this.storage.add('last-synced', Date.now());
-    this.customerDisplayService.initialize();
     // Also without a network, or a restart would unlock the device.
     if (this.deviceLockService.locked) return this.deviceLockService.openLockScreen();
     this.centralizeOrder.askConfirmation('init');
     this.autoSyncService.restart();
 
     await this.firstPaint.passed();
-    const { SessionWork } = await import('./session-work.ts');
-    this.injector.get(SessionWork).begin();
+    (await this.sessionWork()).begin();
   }
 
   private setUserProfile(): void {
@@ -82,7 +86,6 @@ export class SessionService {
   }
 
   private async remindOfDayClose(): Promise<void> {
-    const { DayCloseReminder } = await import('./day-close-reminder.ts');
-    await this.injector.get(DayCloseReminder).presentDaycloseMsg();
+    await (await this.dayCloseReminder()).presentDaycloseMsg();
   }
 }

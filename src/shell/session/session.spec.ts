@@ -5,11 +5,11 @@ import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { PrintService } from '../../order/ports.ts';
+import { OrderPrinter } from '../../order/ports.ts';
 import type { ShellBridge } from '../../platform/native-bridges.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { button } from '../../ui/kit.fixture.ts';
+import { button } from '../../testing/dialog-gestures.ts';
 import { AppComponent } from '../app.component.ts';
 import { MANAGER_MENU, MenuGroup } from '../menu/menu-entries.ts';
 import { MenuNavigationService } from '../menu/menu-navigation.service.ts';
@@ -17,6 +17,7 @@ import { NoSaleService } from '../menu/no-sale.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { DayCloseReminder } from './day-close-reminder.ts';
 import { DesktopDevices } from './desktop-devices.ts';
+import { SessionWork } from './session-work.ts';
 
 const storage = new StorageService();
 const activePage = () => expect.poll(() => TestBed.inject(NavigatorService).active, { timeout: 5000 });
@@ -102,6 +103,15 @@ describe('the logout', () => {
     expect(storage.read('SupportSessionActive')).toEqual(support);
   });
 
+  it('is refused on a line that is up but dead', async () => {
+    await demo('faults', { path: '*', kind: 'lose-request', times: 100 });
+    await demo('faults', { path: '/torv', kind: 'lose-request', times: 100 });
+    TestBed.inject(EventBus).publish('user:loggedout');
+
+    await says('You need an internet connection');
+    expect(storage.read('islogin')).toBe(true);
+  });
+
   it('lets a synchronisation that is under way end first', async () => {
     const endings: string[] = [];
     TestBed.inject(EventBus).subscribe('app:callFromSyncService', ({ action, value }) => {
@@ -145,6 +155,15 @@ it('a menu entry that needs the network opens once "Retry" has found it', async 
   expect(askReason).toHaveBeenCalledOnce();
 });
 
+it('a till that started offline connects its sockets when the line returns', async () => {
+  await signIn('waiter');
+  const internetService = TestBed.inject(NetworkStatusService);
+  internetService.updateNoInternetAccess(true);
+  TestBed.inject(SessionWork).begin();
+  await internetService.pingServer();
+  await expect.poll(() => storage.getRaw('connectedSocketId'), { timeout: 10_000 }).toBeTruthy();
+});
+
 it('the pole display is connected with its settings and shows its idle text', async () => {
   const sent = shellThatAnswers('connect-device', 'connection-status', { type: 'success' });
   const device = { port: 'COM3', baudRate: '9600', dataBit: '8', parity: 'none', stopBit: '1' };
@@ -174,7 +193,7 @@ it.each([
   ['lost', 0],
 ])('no sale: a reason that is %s opens the drawer %i times', async (fate, times) => {
   const openCashDrawer = vi.fn();
-  TestBed.overrideProvider(PrintService, { useValue: { available: true, openCashDrawer } });
+  TestBed.overrideProvider(OrderPrinter, { useValue: { openCashDrawer } });
   await signIn('cashier');
   storage.add('APP_terminalMapping', [{ devicetype: 'CASHDRAWER' }]);
   if (fate === 'lost')

@@ -1,12 +1,14 @@
-import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
+import { DestroyRef, inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { type DatabaseKind, TABLES } from '../../core/database/db-names.ts';
 import { InstallationService } from '../../core/device/installation.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { later } from '../../core/later.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { SettlementDialog } from '../../order/ports.ts';
 import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
@@ -14,6 +16,7 @@ import { InAppBrowser } from '../../platform/in-app-browser.ts';
 import { UsageAnalytics } from '../../platform/usage-analytics.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
 import { ShortcutService } from '../../ui/shortcuts/shortcut.service.ts';
 import { FirstPaint } from '../first-paint.ts';
 import { LandingService } from '../landing/landing.service.ts';
@@ -22,7 +25,6 @@ import { preloadPages } from '../pages.ts';
 import { moveOldRecords } from './old-records.ts';
 import { startLink } from './session.rules.ts';
 import { SessionService } from './session.service.ts';
-import { ShellLog } from './shell-log.ts';
 
 /** Long enough for the first page to have drawn itself. */
 const PRELOAD_AFTER_MS = 1000;
@@ -32,7 +34,7 @@ const ALERT_AUDIENCES = ['r4', 'all'];
 /** Everything from the start of the application until its first page stands. */
 @Injectable({ providedIn: 'root' })
 export class StartUpService {
-  private readonly injector = inject(Injector);
+  private readonly desktopDevices = later(async () => (await import('./desktop-devices.ts')).DesktopDevices);
   private readonly API = inject(ApiService);
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
@@ -50,7 +52,8 @@ export class StartUpService {
   private readonly shortcutService = inject(ShortcutService);
   private readonly landingService = inject(LandingService);
   private readonly sessionService = inject(SessionService);
-  private readonly log = inject(ShellLog).log;
+  private readonly settlementDialog = inject(SettlementDialog);
+  private readonly log = new Failures('APP').log;
   private readonly common = new Common();
   private readonly running = new AbortController();
 
@@ -76,6 +79,10 @@ export class StartUpService {
     void this.firstPaint.passed().then(() => this.finishStart());
     await opened;
     setTimeout(() => void preloadPages(), PRELOAD_AFTER_MS);
+    setTimeout(
+      () => this.running.signal.aborted || this.settlementDialog.prepare().catch(this.log),
+      PRELOAD_AFTER_MS,
+    );
   }
 
   /** The login page without a session, else the user's landing. */
@@ -87,7 +94,7 @@ export class StartUpService {
       ? this.endClosedShift()
       : await this.landingService.land();
     // A logout needs the network, and a guest form may be cancelled: neither must leave an empty window.
-    if (!this.nav.active) await this.nav.setRoot(landed ? 'HomePage' : 'LoginPage');
+    if (!this.nav.active) await (landed ? this.landingService.standBy() : this.nav.setRoot('LoginPage'));
     this.usageAnalytics.trackSession({
       companyId: this.common.getCompanyunkid(),
       companyName: this.common.getCompanysetting().companyname ?? '',
@@ -119,6 +126,9 @@ export class StartUpService {
     this.eventListener.subscribe('app:block', ({ block }) => block || this.redirectUser());
     this.eventListener.subscribe('app:manageInAppBrowser', ({ action, url = '' }) =>
       action === 'open' ? this.inAppBrowser.open(url) : this.inAppBrowser.close(),
+    );
+    this.eventListener.subscribe('socket:pgNotification', (result) =>
+      this.settlementDialog.showGatewayResult(result),
     );
     this.appLifecycle.onDeepLink('/switchToFront', () => void this.switchToFront()).catch(this.log);
     addEventListener('hashchange', () => startLink(location.hash) && location.reload(), { signal });
@@ -154,7 +164,6 @@ export class StartUpService {
 
   private async storeLogoPath(): Promise<void> {
     if (!this.desktopShell.available) return;
-    const { DesktopDevices } = await import('./desktop-devices.ts');
-    this.injector.get(DesktopDevices).keepLogoPath();
+    (await this.desktopDevices()).keepLogoPath();
   }
 }

@@ -13,3 +13,9 @@ globalThis.supportLink = '';
 // The terms of use that a company's first user accepts, and the marketplace in the footer; empty: none.
 globalThis.termsLink = `${location.origin}/terms.html`;
 globalThis.marketplaceLink = '';
+// The pages on which the food portals show their guests' complaints.
+globalThis.complaintLinks = { Zomato: '', Swiggy: '' };
+// The tax authority's receipt portal, for the QR code of fiscal receipts.
+globalThis.receiptPortal = '';
+// The ids of the companies that have a custom bill: with a list of taxes, or with totals only.
+globalThis.customBillCompanies = { custom_reciept_1: [], custom_reciept: [] };

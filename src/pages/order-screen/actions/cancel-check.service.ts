@@ -9,14 +9,13 @@ import { StorageService } from '../../../core/records/storage.service.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
-import { Failures } from '../../../order/roads/failures.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { hasChanged, isNew } from '../open-orders/open-orders.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
-import { ScreenLog } from '../screen-log.service.ts';
 
 /** The payment gateway's dialog puts this class on the close button before it presses it. */
 const NO_QUESTIONS = 'ignoreConfirmBox';
@@ -31,17 +30,17 @@ export class CancelCheck {
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
-  private readonly failures = inject(Failures);
-  private readonly log = inject(ScreenLog);
+  private readonly failures = new Failures('ORDERSCREEN');
   private readonly common = new Common();
 
-  /** An outdated order needs no right to be closed: it can't be saved either, and its user would be stuck. */
+  /** An outdated order, or a new one without lines, needs no right: it can't be saved either, and its user would be stuck. */
   async mayClose(entry: UnsavedOrderEntry, isOutdated: boolean): Promise<boolean> {
     if (takeMark() || !hasChanged(entry)) return true;
     const order = entry.modified;
     const losesLines = !isNew(order) || order.orderdata.length > 0 || order.guestdata.isItemVoid === 1;
     if (losesLines && !(await this.confirmBox())) return false;
-    if (!isOutdated && !this.common.hasPrivilege(Privilege.cancelOrder)) {
+    const isBlank = isNew(order) && !order.orderdata.length;
+    if (!isOutdated && !isBlank && !this.common.hasPrivilege(Privilege.cancelOrder)) {
       const message = 'You can not cancel as you have made some changes in order.';
       return this.failures.refusal(text('front_common.lbl_warning'), message);
     }
@@ -67,7 +66,9 @@ export class CancelCheck {
       this.modalCtrl.pickOne({ title: 'Select Reason', data, voidReasonRemark: true, reasontype }),
     );
     if (!picked?.value) return false;
-    const kept = await this.loader.during(() => this.keepReason(order, picked.value)).catch(this.log.error);
+    const kept = await this.loader
+      .during(() => this.keepReason(order, picked.value))
+      .catch(this.failures.log);
     return (
       kept || this.failures.refusal(text('front_common.lbl_warning'), text('order.lbl_reason_not_saved'))
     );

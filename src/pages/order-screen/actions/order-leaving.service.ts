@@ -2,37 +2,40 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { EventBus } from '../../../core/event-bus.ts';
+import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../core/privileges.ts';
 import { isOn } from '../../../core/records/values.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { AFTER_HOURS } from '../../../order/roads/day-close.rules.ts';
-import { CustomerDisplayService, PoleDisplayService } from '../../../services/peripherals.ts';
+import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
+import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
+import { LandingService } from '../../../shell/landing/landing.service.ts';
 import { NavigatorService } from '../../../shell/navigator.service.ts';
-import { hasPage, type PageParams } from '../../../shell/pages.ts';
+import type { PageName } from '../../../shell/pages.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { ChangeWatch } from '../open-orders/change-watch.service.ts';
 import { entryAfter } from '../open-orders/open-orders.rules.ts';
 import { OpenOrders } from '../open-orders/open-orders.service.ts';
-import { OrderLocks } from '../open-orders/order-locks.service.ts';
+import { OrderLocks } from '../../../services/order-actions/order-locks.service.ts';
 import { OrderSwitch } from '../open-orders/order-switch.service.ts';
-import { RateOverride } from '../open-orders/rate-override.service.ts';
 import type { OrderScreenOrigin } from '../order-screen.types.ts';
 import { CancelCheck } from './cancel-check.service.ts';
+import { OrderPrints } from './order-prints.service.ts';
 import { logOffDelay } from './saving.rules.ts';
 
-const ORIGIN_PAGES: Record<OrderScreenOrigin, string> = {
+const ORIGIN_PAGES = {
   ORDERSUMMARY: 'OrderSummaryPage',
-  CONTACTLESS: 'OrderSummaryPage',
   DINEIN: 'DineInPage',
   ROOMSERVICE: 'RoomServicePage',
   DELIVERY: 'DeliveryManagerPage',
-};
+} satisfies Record<Exclude<OrderScreenOrigin, 'CONTACTLESS'>, PageName>;
 
 /** Where the screen goes from a finished order: to the next open one, a fresh one, another page or the login. */
 @Injectable()
 export class OrderLeaving {
   private readonly eventListener = inject(EventBus);
   private readonly nav = inject(NavigatorService);
+  private readonly landingService = inject(LandingService);
   private readonly orderOp = inject(OrderService);
   private readonly customerDisplayService = inject(CustomerDisplayService);
   private readonly poleDisplayService = inject(PoleDisplayService);
@@ -41,8 +44,9 @@ export class OrderLeaving {
   private readonly orderSwitch = inject(OrderSwitch);
   private readonly changeWatch = inject(ChangeWatch);
   private readonly locks = inject(OrderLocks);
-  private readonly rateOverride = inject(RateOverride);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly cancelCheck = inject(CancelCheck);
+  private readonly prints = inject(OrderPrints);
   private readonly destroyRef = inject(DestroyRef);
   private readonly common = new Common();
   private redirectTo?: OrderScreenOrigin;
@@ -59,7 +63,6 @@ export class OrderLeaving {
     if (this.turnToNextOpen() || (await this.checkAutoLogOff())) return;
     const goesOn = wasTakeAway && this.isInitiatedAsNewOrder && this.orderOp.showDayCloseMessage(AFTER_HOURS);
     if (goesOn && (await this.startAfresh())) return;
-    this.orderOp.publishDineInRefereshList();
     if (!(await this.sendBackToOrigin())) await this.stayWithoutOrigin(!goesOn);
   }
 
@@ -67,6 +70,7 @@ export class OrderLeaving {
     const entry = this.orders.current;
     const mayClose = await this.cancelCheck.mayClose(entry, this.orders.outdated.has(entry));
     if (!mayClose || entry !== this.orders.current) return;
+    void this.prints.printIfArrived(entry.modified);
     this.poleDisplayService.showDisplayText();
     if (this.turnToNextOpen() || (await this.checkAutoLogOff())) return;
     // Closing an empty order is the way to the menu and the logout.
@@ -84,7 +88,6 @@ export class OrderLeaving {
       this.orderSwitch.show(next);
       return true;
     }
-    this.rateOverride.resetOverriddenRate();
     this.orderSwitch.resetOrderData();
     this.changeWatch.offerUpdate();
     return false;
@@ -94,10 +97,12 @@ export class OrderLeaving {
   private async checkAutoLogOff(): Promise<boolean> {
     if (this.destroyRef.destroyed) return true;
     // Nobody could sign in again without a network, so the user goes on with the next order.
-    if (!isOn(this.common.getMultiMode().st) || !Common.isInternetAccess()) return false;
+    if (!isOn(this.common.getMultiMode().st) || !this.internetService.online) return false;
     this.customerDisplayService.orderClosed();
     const delay = logOffDelay(this.common.getCompanysetting().delayPrintBySecond);
-    await this.loader.during(() => new Promise((resolve) => setTimeout(resolve, delay)));
+    const waited = new Promise((resolve) => setTimeout(resolve, delay));
+    await this.loader.during(() => Promise.all([waited, this.internetService.pingServer()]));
+    if (!this.internetService.isInternetAccessible()) return false;
     this.eventListener.publish('user:loggedout');
     return true;
   }
@@ -109,17 +114,12 @@ export class OrderLeaving {
     return !!order;
   }
 
-  /** False when this build lacks the page. */
+  /** False when the user has no list to go back to. */
   private async sendBackToOrigin(): Promise<boolean> {
-    const origin = this.redirectTo && ORIGIN_PAGES[this.redirectTo];
-    const page = origin ?? ORIGIN_PAGES.ORDERSUMMARY;
-    if (!hasPage(page)) return false;
-    if (origin || this.common.hasPrivilege(Privilege.orderSummary)) {
-      const params = this.redirectTo === 'CONTACTLESS' ? { openContactless: true } : {};
-      await this.nav.setRoot(page, params as PageParams<typeof page>);
-    } else {
-      await this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: 'Order Summary' });
-    }
+    if (!(this.redirectTo ?? this.common.hasPrivilege(Privilege.orderSummary))) return false;
+    if (this.redirectTo === 'CONTACTLESS')
+      await this.nav.setRoot('OrderSummaryPage', { openContactless: true });
+    else await this.nav.setRoot(ORIGIN_PAGES[this.redirectTo ?? 'ORDERSUMMARY']);
     return true;
   }
 
@@ -130,6 +130,6 @@ export class OrderLeaving {
       this.orders.orderType === OrderTypeCode.TakeAway &&
       this.common.hasPrivilege(Privilege.newOrder) &&
       (await this.startAfresh());
-    if (!staysHere && !this.destroyRef.destroyed) await this.nav.setRoot('HomePage');
+    if (!staysHere && !this.destroyRef.destroyed) await this.landingService.standBy();
   }
 }

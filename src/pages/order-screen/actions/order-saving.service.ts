@@ -1,32 +1,42 @@
 import { inject, Injectable } from '@angular/core';
+import { isUnanswered, messageOf, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
+import { DatabaseService } from '../../../core/database/database.service.ts';
 import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import { CUT_OFF, MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { OrderService } from '../../../order/order.service.ts';
-import { SettlementDialog } from '../../../order/ports.ts';
+import { type OrderKeeper, SettlementDialog } from '../../../order/ports.ts';
 import { dayOf } from '../../../order/roads/day-close.rules.ts';
-import { Failures, messageOf } from '../../../order/roads/failures.ts';
+import { CHANGED_ELSEWHERE } from '../../../order/roads/save.rules.ts';
+import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
+import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { orderParams } from '../../../order/roads/order-arithmetic.ts';
-import { CustomerDisplayService, PoleDisplayService } from '../../../services/peripherals.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
-import { hasChanged, isNew, keyOf } from '../open-orders/open-orders.rules.ts';
+import { differs, hasChanged, isNew, keyOf } from '../open-orders/open-orders.rules.ts';
 import { OpenOrders } from '../open-orders/open-orders.service.ts';
 import { OrderSwitch } from '../open-orders/order-switch.service.ts';
 import { RunningStrip } from '../open-orders/running-strip.service.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
-import { ScreenLog } from '../screen-log.service.ts';
 import { OrderLeaving } from './order-leaving.service.ts';
 import { OrderPrints } from './order-prints.service.ts';
-import { differsBeyondCounters, type FinishAction, printPlan, SAVED_NOTICE_MS } from './saving.rules.ts';
+import {
+  differsBeyondCounters,
+  type FinishAction,
+  printPlan,
+  SAVED_NOTICE_MS,
+  takeBackQuickPay,
+} from './saving.rules.ts';
 
 const SAVED = 'Successfully saved the order!';
-const CHANGED_ELSEWHERE = 'This order was changed on another terminal. Please open it again.';
 /** Of the header's `updated`. */
 const ONLY_PARTS_CHANGED = 2;
 
@@ -34,6 +44,7 @@ const ONLY_PARTS_CHANGED = 2;
 @Injectable()
 export class OrderSaving {
   private readonly eventListener = inject(EventBus);
+  private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly orderOp = inject(OrderService);
   private readonly settlementDialog = inject(SettlementDialog);
@@ -41,8 +52,7 @@ export class OrderSaving {
   private readonly poleDisplayService = inject(PoleDisplayService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly failures = inject(Failures);
-  private readonly log = inject(ScreenLog);
+  private readonly failures = new Failures('ORDERSCREEN');
   private readonly orders = inject(OpenOrders);
   private readonly orderSwitch = inject(OrderSwitch);
   private readonly strip = inject(RunningStrip);
@@ -50,6 +60,19 @@ export class OrderSaving {
   private readonly prints = inject(OrderPrints);
   private readonly common = new Common();
   private underWay = false;
+
+  private readonly keeper: OrderKeeper = {
+    prepareSave: async () => {
+      await this.stamp(this.orders.current);
+      return this.orders.storeDurably();
+    },
+    saved: (sent, saved) => {
+      const tickets = differs(sent.orderdata, this.orders.current.original.orderdata);
+      this.strip.noteSaved(saved);
+      this.orderSwitch.replace(saved);
+      this.prints.printAfterSave({ tickets, thankYou: false }, sent, saved);
+    },
+  };
 
   saveOrder(print: boolean): Promise<void> {
     const entry = this.orders.current;
@@ -72,7 +95,7 @@ export class OrderSaving {
   }
 
   async openSettlePanel(): Promise<void> {
-    const result = await unlessDismissed(this.settlementDialog.open(this.orders.order));
+    const result = await unlessDismissed(this.settlementDialog.open(this.orders.order, this.keeper));
     if (result?.action === 'POSTING-DONE') return this.finishPosted(result.data, result.settleOrderWithPrint);
     if (result?.action !== 'CHANGE') return;
     // Also with a balance left: the payments that were taken wait on the order for its next save.
@@ -98,7 +121,9 @@ export class OrderSaving {
     if (this.underWay) return;
     const entry = this.orders.current;
     this.underWay = true;
-    const result = await this.loader.during(() => this.save(entry)).finally(() => (this.underWay = false));
+    const result = await this.loader
+      .during(() => this.save(entry, action))
+      .finally(() => (this.underWay = false));
     this.eventListener.publish('electron:ordersaved', keyOf(entry));
     if (!result) return this.strip.redraw();
 
@@ -128,27 +153,44 @@ export class OrderSaving {
   /** Undefined when the order wasn't saved, which the user has then been told. */
   private async save(
     entry: UnsavedOrderEntry,
+    action: FinishAction,
   ): Promise<{ sent: OrderRecord; saved: OrderRecord } | undefined> {
     let reason: string;
+    let mayHaveArrived = false;
     try {
-      this.stamp(entry);
+      this.checkPayments(entry.modified);
+      await this.stamp(entry);
       // Should the application die from here on, the order comes back with its key, and its number stays taken.
       await this.orders.storeDurably();
       const sent = structuredClone(entry.modified);
+      this.prints.warmUp();
       const result = await this.orderOp.finishOrder([entry.modified]);
       if (result.status === 'success') return { sent, saved: result.data };
+      if (result.arrived) this.prints.printArrived(sent, result.arrived);
+      // It has its answer now: an equal change at the back office is somebody else's.
+      entry.modified.pushed = MAY_HAVE_ARRIVED;
       this.orders.outdated.add(entry);
       reason = CHANGED_ELSEWHERE;
     } catch (failure) {
-      this.log.error(failure);
+      this.failures.log(failure);
       reason = messageOf(failure) || 'The order was not saved.';
+      mayHaveArrived = failure instanceof Refusal && isUnanswered(failure.reply);
     }
+    if (action === 'quickPay' && !mayHaveArrived) takeBackQuickPay(entry);
     this.failures.tell('Error While saving Order', reason);
     return undefined;
   }
 
-  private stamp(entry: UnsavedOrderEntry): void {
+  /** Payments wait on the order after a part payment or a refused save, and meanwhile it can shrink. */
+  private checkPayments(order: OrderRecord): void {
+    if (order.paymentdata.some(isUntold) && this.orderOp.calculateOrderAmount(order).baldue < 0)
+      throw new Refusal(text('order.lbl_payments_exceed_total'));
+  }
+
+  private async stamp(entry: UnsavedOrderEntry): Promise<void> {
     const header = entry.modified.guestdata;
+    // An earlier attempt may have arrived: its answer was lost, or a crash cut it off.
+    if (entry.modified.draft) entry.modified.pushed ??= CUT_OFF;
     if (hasChanged(entry)) {
       header.updated_at = DateTimeUtil.getUTCDateTimeString();
       header.modified_datetime = dateTimeText(new Date());
@@ -159,8 +201,16 @@ export class OrderSaving {
     const now = DateTimeUtil.getWorkingDateTimeString();
     if (isNew(entry.modified) && header.sendForSync && dayOf(header.time) !== dayOf(now)) header.time = now;
     if (isNew(entry.modified) && !header.sendForSync) {
-      Object.assign(header, orderParams.getTimingAndNumberForNewOrder(), { sendForSync: true });
+      const first = orderParams.getTimingAndNumberForNewOrder();
+      Object.assign(header, first, { guestunkid: await this.freeKey(first.guestunkid), sendForSync: true });
       Object.assign(entry.original.guestdata, { guestunkid: header.guestunkid, hash_code: header.hash_code });
     }
+    entry.modified.draft ??= this.common.getHashCode();
+  }
+
+  /** Keys are seconds of the clock, and the device holds other terminals' orders too. */
+  private async freeKey(key: string): Promise<string> {
+    const holders = await this.databaseService.recallOrder(key).catch(this.failures.log);
+    return holders?.length ? this.freeKey(Common.getNewGuestUnkId()) : key;
   }
 }

@@ -2,6 +2,7 @@ import { OrderTypeCode } from '../../../core/enumerations.ts';
 import type { Numeric } from '../../../core/records/values.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { differs } from '../open-orders/open-orders.rules.ts';
+import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 export type FinishAction = 'saveOrder' | 'quickPay' | 'settleOrderWithPrint' | 'settleOrderWithNoPrint';
 
@@ -37,6 +38,13 @@ export function printPlan(
   if (action === 'quickPay') return { tickets, bill: 'onSettle', thankYou: true };
   if (action === 'settleOrderWithPrint') return { tickets, bill: 'always', thankYou: true };
   return { tickets, thankYou: false };
+}
+
+/** The order may change before it is paid again. A payment with a charge at the hotel behind it stays. */
+export function takeBackQuickPay({ modified, original }: UnsavedOrderEntry): void {
+  if (modified.paymentdata.at(-1)?.account_code) return;
+  modified.paymentdata.pop();
+  modified.guestdata.generateReceiptNo = original.guestdata.generateReceiptNo;
 }
 
 export function differsBeyondCounters(order: OrderRecord, baseline: OrderRecord): boolean {

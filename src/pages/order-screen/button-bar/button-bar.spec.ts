@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
-import { closeTill, foliosOf } from '../../../order/roads/till.fixture.ts';
-import { allClosed, button, option } from '../../../ui/kit.fixture.ts';
+import { closeTill, foliosOf } from '../../../testing/till.ts';
+import { allClosed, button, option } from '../../../testing/dialog-gestures.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { answer, Counter } from '../order-screen.fixture.ts';
 import { NoChargeService } from './no-charge.service.ts';

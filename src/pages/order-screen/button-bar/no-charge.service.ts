@@ -10,7 +10,7 @@ import { round4 } from '../../../order/engine/amounts.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
-import { Failures } from '../../../order/roads/failures.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { paymentFactory } from '../../../order/roads/order-arithmetic.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
@@ -26,7 +26,7 @@ export class NoChargeService {
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly saveQuestions = inject(SaveQuestions);
   private readonly common = new Common();
 

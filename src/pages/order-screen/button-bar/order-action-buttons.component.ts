@@ -10,20 +10,25 @@ import {
 } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
+import { later } from '../../../core/later.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { text, TextPipe } from '../../../core/texts/text.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import { PrintService, SettlementDialog } from '../../../order/ports.ts';
 import { AppPlatform } from '../../../platform/app-platform.ts';
+import { loyaltySettingOf } from '../../../services/loyalty/loyalty-setting.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { ShortcutService } from '../../../ui/shortcuts/shortcut.service.ts';
-import { LoyaltyService } from '../order-screen.ports.ts';
 import type { OrderAction, OrderActionEvent } from '../order-screen.types.ts';
 import { NoChargeService } from './no-charge.service.ts';
 import { OrderAdjustments } from './order-adjustments.service.ts';
 import { SaveQuestions } from './save-questions.service.ts';
+
+const loadRewards = async () =>
+  (await import('../../loyalty-rewards/loyalty-rewards.component.ts')).LoyaltyRewardsComponent;
 
 const SHORTCUT_DELAY_MS = 700;
 
@@ -39,13 +44,14 @@ export class OrderActionButtonsComponent implements OnInit {
   @Input({ required: true }) orderInfo!: OrderRecord;
   @Output() readonly onOrderAction = new EventEmitter<OrderActionEvent>();
 
-  protected readonly printService = inject(PrintService);
-  protected readonly settlementDialog = inject(SettlementDialog);
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly shortcutService = inject(ShortcutService);
-  private readonly loyaltyService = inject(LoyaltyService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly loyaltyService = later(
+    async () => (await import('../../../services/loyalty/loyalty.service.ts')).LoyaltyService,
+  );
   private readonly adjustments = inject(OrderAdjustments);
   private readonly saveQuestions = inject(SaveQuestions);
   private readonly noCharge = inject(NoChargeService);
@@ -65,7 +71,8 @@ export class OrderActionButtonsComponent implements OnInit {
 
   ngOnInit(): void {
     const { eventListener, destroyRef } = this;
-    this.isActiveLoyalty = this.loyaltyService.intLoyaltySetting(this.orderInfo.guestdata.ordertype);
+    const other = new Common().getOutletConfig('other');
+    this.isActiveLoyalty = loyaltySettingOf(other, this.orderInfo.guestdata.ordertype).isActiveLoyalty;
     eventListener.subscribe(
       'order-screen:save-no-charge',
       (print) => this.once(() => this.save(print)),
@@ -89,7 +96,12 @@ export class OrderActionButtonsComponent implements OnInit {
   }
 
   protected async openLoyaltyRewards(): Promise<void> {
-    if (await this.loyaltyService.redeemRewards(this.orderInfo)) this.sendActionToParent('appliedDiscount');
+    const { orderInfo } = this;
+    const loyaltyService = await this.loyaltyService();
+    loyaltyService.intLoyaltySetting(orderInfo.guestdata.ordertype);
+    if (!loyaltyService.checkRewardSetting(orderInfo)) return;
+    if (await unlessDismissed(this.modalCtrl.openLargeModal(loadRewards(), { orderInfo })))
+      this.sendActionToParent('appliedDiscount');
   }
 
   protected closeOrderScreen(): void {
@@ -104,7 +116,7 @@ export class OrderActionButtonsComponent implements OnInit {
     if (this.isItemPresent()) this.sendActionToParent('settleOrder');
   }
 
-  protected saveOrder(): Promise<void> {
+  saveOrder(): Promise<void> {
     return this.once(async () => {
       const mustLogOut = await this.saveQuestions.warnIfBackDated();
       if (this.isItemPresent()) await this.save(false);

@@ -31,10 +31,12 @@ export class SaveQuestions {
     return true;
   }
 
-  /** With nothing due and no receipt number yet, the user decides in place of `wanted`. */
+  /** A paid order gets its receipt number. Of any other with nothing due, the user decides in place of `wanted`. */
   async askGenerateReceiptNo(order: OrderRecord, wanted: Bit): Promise<void> {
     const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
-    if (baldue === 0 && !order.guestdata.receiptno) {
+    const { receiptno, ordertype } = order.guestdata;
+    if (totalPaid && baldue <= 0 && !receiptno && ordertype !== 'NOCHARGE') wanted = 1;
+    else if (baldue === 0 && !receiptno) {
       // A payment whose save has failed has asked for the number already.
       if (totalPaid && order.guestdata.generateReceiptNo) return;
       wanted = (await this.confirm(text('front_common.lbl_zeroamountreceipt'))) ? 1 : 0;

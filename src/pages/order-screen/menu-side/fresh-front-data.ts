@@ -4,14 +4,14 @@ import type { FrontData } from '../../../core/records/session-records.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { sameId } from '../../../core/records/values.ts';
 import { AuthService } from '../../../services/session/auth.service.ts';
-import { ScreenLog } from '../screen-log.service.ts';
+import { Failures } from '../../../ui/failures.ts';
 
 /** Asks again for the menu and master data that the login brought. */
 @Injectable({ providedIn: 'root' })
 export class FreshFrontData {
   private readonly storage = inject(StorageService);
   private readonly auth = inject(AuthService);
-  private readonly log = inject(ScreenLog);
+  private readonly failures = new Failures('ORDERSCREEN');
   private readonly common = new Common();
 
   /** Undefined when the request failed or was refused, or when the outlet has been left meanwhile. */
@@ -20,7 +20,7 @@ export class FreshFrontData {
     if (!mode) return undefined;
     const front = await this.auth
       .getFrontData(mode.userunkid, mode.sysdefined, mode.outletunkid, mode.terminalunkid, mode.companyunkid)
-      .catch(this.log.error);
+      .catch(this.failures.log);
     const counts = front?.status === 'success' && sameId(mode.outletunkid, this.common.getOutletID());
     return counts ? front : undefined;
   }

@@ -21,6 +21,7 @@ import { ItemService } from '../../../order/items/item.service.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { ItemLookupService } from '../../../services/item-lookup/item-lookup.service.ts';
 import { FirstPaint } from '../../../shell/first-paint.ts';
+import { SearchFieldComponent } from '../../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { Layers } from '../../../ui/modal/layers.ts';
@@ -30,10 +31,10 @@ import {
   changedDisplay,
   displayConfigOf,
   type MenuPreviewResult,
-} from '../../menu-preview/menu-preview.rules.ts';
+} from '../../shared/tiles/menu-preview.rules.ts';
 import { OrderActionButtonsComponent } from '../button-bar/order-action-buttons.component.ts';
 import type { OrderActionEvent } from '../order-screen.types.ts';
-import { ItemTilesComponent } from '../tiles/item-tiles.component.ts';
+import { ItemTilesComponent } from '../../shared/tiles/item-tiles.component.ts';
 import { KeyBuffer } from './key-buffer.ts';
 import { LostMenu } from './lost-menu.ts';
 import { TakeAwayRefresh } from './take-away-refresh.ts';
@@ -64,6 +65,7 @@ const FEW_SUB_GROUPS = 6;
     IconDirective,
     ItemTilesComponent,
     OrderActionButtonsComponent,
+    SearchFieldComponent,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
@@ -76,7 +78,8 @@ export class OrderAreaComponent implements OnInit {
   /** Asks for the focus in the item code field (true) or in the search field. */
   readonly itemSkuFocus = output<boolean>();
 
-  @ViewChild('searchProduct', { static: true }) searchProduct!: ElementRef<HTMLInputElement>;
+  @ViewChild(OrderActionButtonsComponent, { static: true }) buttonBar!: OrderActionButtonsComponent;
+  @ViewChild(SearchFieldComponent, { static: true }) private searchField!: SearchFieldComponent;
   @ViewChild('itemCodeSKU', { static: true }) barcodeInput!: ElementRef<HTMLInputElement>;
 
   protected readonly itemService = inject(ItemService);
@@ -147,6 +150,10 @@ export class OrderAreaComponent implements OnInit {
     void this.itemService.addItem(product);
   }
 
+  get searchProduct(): ElementRef<HTMLInputElement> {
+    return this.searchField.input;
+  }
+
   protected serachProduct(): void {
     const { value } = this.searchProduct.nativeElement;
     const searches = this.menu === 'loaded' && value.length >= SHORTEST_SEARCH;
@@ -154,7 +161,7 @@ export class OrderAreaComponent implements OnInit {
   }
 
   setSearch(value: string): void {
-    this.searchProduct.nativeElement.value = value;
+    this.searchProduct.nativeElement.value = this.searchField.value = value;
     this.serachProduct();
   }
 

@@ -1,7 +1,7 @@
 import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
 import { WebUpdateService } from '../../../core/update/web-update.service.ts';
 import { whenIdle } from '../../../platform/idle.ts';
-import { CustomerDisplayService } from '../../../services/peripherals.ts';
+import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { Layers } from '../../../ui/modal/layers.ts';
 import { SAVED_NOTICE_MS } from '../actions/saving.rules.ts';
 import { hasChanged, holdsWork } from './open-orders.rules.ts';

@@ -1,18 +1,24 @@
-import { inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
+import { EventBus } from '../../../core/event-bus.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { THIS_TAB } from '../../../services/order-actions/this-tab.ts';
+import {
+  isInOtherTab,
+  signedInOwner,
+  storedUnsavedOrders,
+} from '../../../services/order-actions/unsaved-orders.ts';
+import { Failures } from '../../../ui/failures.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
-import { ScreenLog } from '../screen-log.service.ts';
 import { hasChanged, holdsWork, isNew, keyOf, labelNumber, NEW_ORDER_LABEL } from './open-orders.rules.ts';
 
 /** The orders that one order screen has open, each with its baseline, and their copy in the record store. */
 @Injectable()
 export class OpenOrders {
   private readonly storage = inject(StorageService);
-  private readonly log = inject(ScreenLog);
-  private readonly common = new Common();
-  private readonly owner = this.signedIn();
+  private readonly failures = new Failures('ORDERSCREEN');
+  private readonly owner = signedInOwner();
   private newOrdersCount = 0;
 
   /** The type for which the screen was opened; a conversion to no charge doesn't change it. */
@@ -22,6 +28,18 @@ export class OpenOrders {
   unsaved: UnsavedOrderEntry[] = [];
   /** Those that can't be saved any more, because another terminal was first. */
   readonly outdated = new WeakSet<UnsavedOrderEntry>();
+
+  constructor() {
+    // On the baseline too, so that a print leaves the order unchanged.
+    inject(EventBus).subscribe(
+      'print:billCounted',
+      ({ guestunkid, counter, count }) => {
+        const entry = this.all.find((open) => open && keyOf(open) === guestunkid);
+        if (entry) entry.modified.guestdata[counter] = entry.original.guestdata[counter] = count;
+      },
+      inject(DestroyRef),
+    );
+  }
 
   get order(): OrderRecord {
     return this.current.modified;
@@ -33,13 +51,9 @@ export class OpenOrders {
 
   /** Takes up what a reload, a crash or an ended session has left in the record store. */
   restore(orderType: number): void {
-    const found = [
-      ...(this.storage.get('setAsideOrders') || []),
-      ...(this.storage.get('unsavedDirtyOrders') || []),
-    ];
     const isOurs = ({ owner, original }: UnsavedOrderEntry) =>
       owner === this.owner && Number(original.guestdata.type) === orderType;
-    const kept = found.filter(holdsWork);
+    const kept = storedUnsavedOrders().filter(holdsWork);
     this.orderType = orderType;
     this.unsaved = kept.filter(isOurs);
     this.storage.add(
@@ -77,27 +91,22 @@ export class OpenOrders {
 
   store(): void {
     // After a change of user or outlet the list belongs to another screen.
-    if (this.owner !== this.signedIn()) return;
+    if (this.owner !== signedInOwner()) return;
     const entries = this.unsaved.filter((entry) => entry !== this.current);
     if (holdsWork(this.current)) entries.push(this.current);
     try {
-      this.storage.add(
-        'unsavedDirtyOrders',
-        entries.map((entry) => ({ ...entry, owner: this.owner })),
-      );
+      const own = entries.map((entry) => ({ ...entry, owner: this.owner, tab: THIS_TAB }));
+      const others = (this.storage.read('unsavedDirtyOrders') ?? []).filter(isInOtherTab);
+      this.storage.add('unsavedDirtyOrders', [...others, ...own]);
     } catch (error) {
       // A full store costs the safety copy, but must not keep the order from being taken and saved.
       if (!(error instanceof DOMException)) throw error;
-      this.log.error(error);
+      this.failures.log(error);
     }
   }
 
   storeDurably(): Promise<void> {
     this.store();
     return this.storage.flush();
-  }
-
-  private signedIn(): string {
-    return [this.common.getCompanyunkid(), this.common.getOutletID(), this.common.getUserID()].join('/');
   }
 }

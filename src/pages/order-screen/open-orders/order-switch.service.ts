@@ -1,20 +1,20 @@
 import { inject, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
+import { messageOf } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { text } from '../../../core/texts/text.ts';
-import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../../../order/engine/order-record.ts';
 import { ItemService } from '../../../order/items/item.service.ts';
 import { OrderService } from '../../../order/order.service.ts';
-import { Failures, messageOf } from '../../../order/roads/failures.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { NewOrderService } from '../../../shell/landing/new-order.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import type { OrderChoice, UnsavedOrderEntry } from '../order-screen.types.ts';
-import { ScreenLog } from '../screen-log.service.ts';
-import { hasGuest, isNew, keyOf } from './open-orders.rules.ts';
+import { differs, hasGuest, isNew, keyOf } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
-import { OrderLocks } from './order-locks.service.ts';
+import { OrderLocks } from '../../../services/order-actions/order-locks.service.ts';
 import { RateOverride } from './rate-override.service.ts';
 import { RunningStrip } from './running-strip.service.ts';
 
@@ -27,8 +27,7 @@ export class OrderSwitch {
   private readonly newOrderService = inject(NewOrderService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly failures = inject(Failures);
-  private readonly log = inject(ScreenLog);
+  private readonly failures = new Failures('ORDERSCREEN');
   private readonly orders = inject(OpenOrders);
   private readonly locks = inject(OrderLocks);
   private readonly rateOverride = inject(RateOverride);
@@ -38,15 +37,15 @@ export class OrderSwitch {
   /** Each order that takes the place of another on the screen. */
   readonly shown = new Subject<OrderRecord>();
 
-  /** Unsaved work that was found comes before the order's saved form, and before an empty new order. */
+  /** Unsaved work that was found comes before the order's saved form, a copy of itself and an empty new order. */
   start(order: OrderRecord): void {
     this.orders.restore(Number(order.guestdata.type));
     const isEmpty = !hasGuest(order) && !order.orderdata.length && !order.guestdata.tableunkid;
     const found = isNew(order)
-      ? isEmpty && this.orders.unsaved.at(-1)
+      ? this.orders.unsaved.findLast(({ modified }) => isEmpty || !differs(modified, order))
       : this.orders.find(order.guestdata.guestunkid);
     if (this.orders.unsaved.length) this.zqAlert.showNotification(text('order.lbl_unsaved_restored'));
-    this.rateOverride.follow(found ? found.modified : order);
+    this.rateOverride.resume(found ? found.modified : order, isEmpty && !found && isNew(order));
     this.makeCurrent(found || this.entryOf(order));
     this.locks.take(this.orders.order);
   }
@@ -60,7 +59,7 @@ export class OrderSwitch {
       this.turnTo(this.entryOf(order));
       this.locks.take(order);
     } catch (failure) {
-      this.log.error(failure);
+      this.failures.log(failure);
       if (messageOf(failure)) this.failures.tell(text('front_common.lbl_warning'), messageOf(failure));
     }
   }
@@ -72,8 +71,8 @@ export class OrderSwitch {
   }
 
   /** Undefined when the manager declined or the guest form was cancelled. */
-  createOrder(): Promise<OrderRecord | undefined> {
-    return this.newOrderService.create(this.orders.orderType);
+  createOrder(place?: Partial<OrderHeader>): Promise<OrderRecord | undefined> {
+    return this.newOrderService.create(this.orders.orderType, place);
   }
 
   /** Puts the order in the place of the current one, as its own baseline. */
@@ -102,6 +101,8 @@ export class OrderSwitch {
   }
 
   show(entry: UnsavedOrderEntry): void {
+    if (keyOf(entry) === keyOf(this.orders.current)) this.rateOverride.follow(entry.modified);
+    else this.rateOverride.begin(entry.modified);
     this.makeCurrent(entry);
     this.eventListener.publish('items-changed', entry.modified.orderdata);
     this.eventListener.publish('orderaction:setSelectAll', false);
@@ -113,11 +114,6 @@ export class OrderSwitch {
 
   private makeCurrent(entry: UnsavedOrderEntry): void {
     const order = entry.modified;
-    // One order's business source must not set the prices of the next.
-    const previous = this.orders.current as UnsavedOrderEntry | undefined;
-    if (order.guestdata.businesssourceunkid || previous?.modified.guestdata.businesssourceunkid) {
-      this.rateOverride.follow(order);
-    }
     this.orders.current = entry;
     this.itemService.setOrder(order);
     if (this.common.menuitemstockisactive()) {

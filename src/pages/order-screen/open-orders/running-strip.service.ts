@@ -6,7 +6,7 @@ import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderListService } from '../../../services/order-list/order-list.service.ts';
 import { FirstPaint } from '../../../shell/first-paint.ts';
-import { ScreenLog } from '../screen-log.service.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { hasChanged, isNew, MOST_LISTED } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
 import { rowOf, type RunningRow, stripEntries } from './strip.rules.ts';
@@ -18,7 +18,7 @@ export class RunningStrip {
   private readonly orderListService = inject(OrderListService);
   private readonly orderOp = inject(OrderService);
   private readonly firstPaint = inject(FirstPaint);
-  private readonly log = inject(ScreenLog);
+  private readonly failures = new Failures('ORDERSCREEN');
   private readonly orders = inject(OpenOrders);
   private readonly destroyRef = inject(DestroyRef);
   private running: RunningRow[] = [];
@@ -41,7 +41,7 @@ export class RunningStrip {
     const load = ++this.latestLoad;
     const reply = await this.orderListService
       .getRunningOrders(this.orders.orderType, '', '', false, MOST_LISTED)
-      .catch(this.log.error);
+      .catch(this.failures.log);
     if (load !== this.latestLoad) return;
     this.running = reply?.list ?? this.running;
     this.redraw();

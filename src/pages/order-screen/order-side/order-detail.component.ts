@@ -32,7 +32,7 @@ import {
 } from './lines/receipt-layouts.component.ts';
 import type { CardHeaderEvent, LineActionEvent } from './order-side.types.ts';
 
-/** The order card. What stands between its tags comes first in the card header (the phone's way back to the menu). */
+/** The order card. What stands between its tags comes first in the card header (the phone's way back to the menu); a `.save` stands at its foot. */
 @Component({
   selector: 'order-detail',
   templateUrl: './order-detail.component.html',

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { type OrderRecord, ReceiptType } from '../../../order/engine/order-record.ts';
 import { answer, press } from '../../../order/items/taking-order.fixture.ts';
-import { closeTill, fault, refuseOnce, requestsTo, Till } from '../../../order/roads/till.fixture.ts';
+import { closeTill, fault, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
 import { demo } from '../../../testing/back-office.ts';
 import type { OrderDetailEvent } from '../order-screen.types.ts';
 import { OrderDetailHeaderComponent } from './header/order-detail-header.component.ts';

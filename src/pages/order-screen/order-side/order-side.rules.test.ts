@@ -1,13 +1,16 @@
 import { describe, expect, it } from 'vitest';
+import { DiscountKind } from '../../../order/engine/order-record.ts';
 import type {
+  ItemDiscountLine,
   ModifierLine,
   OrderHeader,
   OrderItemLine,
   OrderRecord,
   OrderTotals,
 } from '../../../order/engine/order-record.ts';
+import { accountChargeAmounts } from '../../../order/roads/hotel/posting-forms.ts';
 import { holdOrFire, moveToSeat } from './bulk/bulk.rules.ts';
-import { accountChargeAmounts, paymentTexts, totalItemCount } from './footer/footer.rules.ts';
+import { promotionsInPrices, paymentTexts, totalItemCount } from './footer/footer.rules.ts';
 import { runningOrderEntries } from './header/running-orders.rules.ts';
 import { lineFigures, modifierFigures, stateOf } from './lines/line-figures.rules.ts';
 import { groupLines } from './lines/line-groups.rules.ts';
@@ -197,4 +200,18 @@ describe('running orders', () => {
     );
     expect(entries.join(' ')).toBe(expected);
   });
+});
+
+it('of the promotions only the live ones that lowered a price are in the subtotal', () => {
+  const given = (ispromodiscount: number, discountamount: number, voided = 0) =>
+    ({ ispromodiscount, discountamount, void: voided }) as ItemDiscountLine;
+  const { ordinary, lowersPrice, shownAsDiscount } = DiscountKind;
+  const discount = [
+    given(lowersPrice, 2),
+    given(lowersPrice, 4, 1),
+    given(shownAsDiscount, 8),
+    given(ordinary, 16),
+  ];
+  const extra = modifier({ discount: [given(lowersPrice, 0.2)] });
+  expect(promotionsInPrices([line({ discount, modifier: [extra] }), line({ discount, void: 1 })])).toBe(2.2);
 });

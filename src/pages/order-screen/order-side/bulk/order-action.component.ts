@@ -51,12 +51,12 @@ export class OrderActionComponent {
 
   protected async applyDiscount(): Promise<void> {
     const lines = this.getSelected();
-    if (lines) await this.discountService.applyBulkItemDiscount(lines, this.orderType).catch(unlessRefused);
+    if (lines) await unlessDismissed(this.discountService.applyBulkItemDiscount(lines, this.orderType));
   }
 
   protected async voidDiscount(): Promise<void> {
     const lines = this.getSelected();
-    if (lines) await this.discountService.voidBulkItemDiscount(lines).catch(unlessRefused);
+    if (lines) await unlessDismissed(this.discountService.voidBulkItemDiscount(lines));
   }
 
   protected async holdFireItems(mode: Bit): Promise<void> {
@@ -97,9 +97,4 @@ export class OrderActionComponent {
     if (lines.length > 0) return lines;
     return void this.zqAlert.showAlertMessage(text('common.lbl_notcontinue'), text('order.lbl_select_items'));
   }
-}
-
-/** The discount service has explained its refusals itself. */
-function unlessRefused(reason: unknown): void {
-  if (reason instanceof Error) throw reason;
 }

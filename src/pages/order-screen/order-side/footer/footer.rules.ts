@@ -1,11 +1,11 @@
 import type { Currency } from '../../../../core/records/master-data.ts';
 import { num, round4, roundTo } from '../../../../order/engine/amounts.ts';
 import { divisorOf, isLive } from '../../../../order/engine/line-facts.ts';
-import type {
-  OrderItemLine,
-  OrderTotals,
-  PaymentLine,
-  SoldLine,
+import {
+  DiscountKind,
+  type OrderItemLine,
+  type PaymentLine,
+  type SoldLine,
 } from '../../../../order/engine/order-record.ts';
 
 const SIGN_BEFORE_AMOUNT = 1;
@@ -18,6 +18,17 @@ export function totalItemCount(lines: readonly OrderItemLine[], digits: number):
   for (const line of lines) if (isLive(line)) sum += line.quantity / divisorOf(line);
   const count = round4(sum);
   return Number.isInteger(count) ? String(count || '') : fixed(count, digits);
+}
+
+/** Of the promotions, those that lowered a price: the subtotal is without them already. */
+export function promotionsInPrices(lines: readonly OrderItemLine[]): number {
+  const sum = lines
+    .filter(isLive)
+    .flatMap((line): SoldLine[] => [line, ...line.modifier.filter(isLive)])
+    .flatMap((sold) => sold.discount)
+    .filter((given) => isLive(given) && num(given.ispromodiscount) === DiscountKind.lowersPrice)
+    .reduce((total, given) => total + num(given.discountamount), 0);
+  return round4(sum);
 }
 
 /**
@@ -42,39 +53,5 @@ export function paymentTexts(
   return {
     paymentremarks: `0|${tendered}|0`,
     description: `${description}|${tendered}|0${tail ? `|${tail}` : ''}`,
-  };
-}
-
-/** The amounts of a charge to a hotel account. The lines carry the hotel's category codes already. */
-export function accountChargeAmounts(lines: readonly OrderItemLine[], totals: OrderTotals, digits: number) {
-  const detail = (part: SoldLine, isModifier: boolean, base: number, total: number) => ({
-    category: part.category_name,
-    categorycode: part.cat_code,
-    itemname: part.alternate_name,
-    ismodifier: String(isModifier),
-    qty: 1,
-    rate: round4(base / divisorOf(part)),
-    discountamount: fixed(
-      part.discount.filter(isLive).reduce((sum, given) => sum + num(given.discountamount), 0),
-      digits,
-    ),
-    totalamount: fixed(total / divisorOf(part), digits),
-  });
-  return {
-    grossamount: fixed(totals.basepriceTotal, digits),
-    totaldiscount: round4(totals.totalDiscount + totals.totalItemDiscount),
-    totaltax: fixed(totals.taxTotal, digits),
-    totaladjustment: fixed(totals.roundoffTotal, digits),
-    tipamount: fixed(totals.totalTip, digits),
-    chargeamount: fixed(totals.totalExtracharge, digits),
-    totalamount: totals.finalTotal,
-    itemdetail: lines
-      .filter(isLive)
-      .flatMap((line) => [
-        ...line.modifier
-          .filter(isLive)
-          .map((part) => detail(part, true, part.quantity * line.quantity * part.price, part.totalmodprice)),
-        detail(line, false, line.quantity * line.baseprice, line.totalprice),
-      ]),
   };
 }

@@ -3,21 +3,23 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../../../core/texts/text.ts';
+import { round4 } from '../../../../order/engine/amounts.ts';
 import type { OrderRecord, OrderTotals } from '../../../../order/engine/order-record.ts';
 import { OrderService } from '../../../../order/order.service.ts';
+import { TakesMoneyDirective } from '../../../../ui/directives/takes-money.directive.ts';
 import { IconDirective } from '../../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../../ui/modal/dialog.ts';
 import type { OrderDetailEvent } from '../../order-screen.types.ts';
 import { CardDialogs, type DetailKind } from '../card-dialogs.ts';
 import { isFreeOfCharge } from '../free-of-charge.ts';
-import { totalItemCount } from './footer.rules.ts';
+import { promotionsInPrices, totalItemCount } from './footer.rules.ts';
 import { QuickPayService } from './quick-pay.service.ts';
 
-/** The order's amounts and its one money button. */
+/** The order's amounts and its one money button. What stands between its tags comes before that button. */
 @Component({
   selector: 'order-detail-footer',
   templateUrl: './order-detail-footer.component.html',
-  imports: [IonButton, IconDirective, CurrencyDecimalPipe, TextPipe],
+  imports: [IonButton, IconDirective, CurrencyDecimalPipe, TakesMoneyDirective, TextPipe],
   host: { class: 'totals' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })
@@ -33,6 +35,8 @@ export class OrderDetailFooterComponent implements DoCheck {
 
   protected readonly linesHaveTax = !this.common.shownetamount();
   protected screen!: OrderTotals;
+  /** The promotions that are taken off the subtotal, and those that are in it. */
+  protected promotions = { takenOff: 0, inPrices: 0 };
   protected itemCount = '';
   protected showTax = true;
   protected postsToRoom = false;
@@ -42,6 +46,9 @@ export class OrderDetailFooterComponent implements DoCheck {
   ngDoCheck(): void {
     const { guestdata, orderdata } = this.data;
     this.screen = this.orderOp.calculateOrderAmount(this.data);
+    const { totalPromoDiscount } = this.screen;
+    const inPrices = totalPromoDiscount && promotionsInPrices(orderdata);
+    this.promotions = { takenOff: round4(totalPromoDiscount - inPrices), inPrices };
     this.itemCount = totalItemCount(orderdata, this.common.getCurDigitsAfterDecimal());
     this.showTax = !isFreeOfCharge(guestdata);
     this.postsToRoom = guestdata.ordertype === 'ROOMSERVICE';

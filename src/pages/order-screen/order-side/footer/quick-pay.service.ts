@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { messageOf } from '../../../../core/api/refusal.ts';
 import { Common } from '../../../../core/common.ts';
 import { DateTimeUtil } from '../../../../core/dates/date-time-util.ts';
 import { Privilege } from '../../../../core/privileges.ts';
@@ -9,7 +10,7 @@ import { text } from '../../../../core/texts/text.ts';
 import { isLive } from '../../../../order/engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../../../order/engine/order-record.ts';
 import { OrderService } from '../../../../order/order.service.ts';
-import { Failures, messageOf } from '../../../../order/roads/failures.ts';
+import { Failures } from '../../../../ui/failures.ts';
 import { paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
 import type { AskedTender } from '../../../../order/roads/tender-checks.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
@@ -32,7 +33,7 @@ export class QuickPayService {
   private readonly orderOp = inject(OrderService);
   private readonly cardDialogs = inject(CardDialogs);
   private readonly accountChargeService = inject(AccountChargeService);
-  private readonly failures = inject(Failures);
+  private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
   canQuickPay(baldue: number): boolean {

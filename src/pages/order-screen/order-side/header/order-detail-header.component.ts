@@ -16,6 +16,7 @@ import { ClickOutsideDirective } from '../../../../ui/directives/click-outside.d
 import { IconDirective } from '../../../../ui/icon.directive.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
 import { MOST_LISTED, UNNUMBERED } from '../../open-orders/open-orders.rules.ts';
+import { isInOtherTab } from '../../../../services/order-actions/unsaved-orders.ts';
 import type { OrderChoice } from '../../order-screen.types.ts';
 import { LineSelection } from '../bulk/line-selection.ts';
 import { CardDialogs } from '../card-dialogs.ts';
@@ -25,7 +26,7 @@ import { RunningOrderListComponent } from './running-order-list.component.ts';
 import { placeOf, type RunningOrderEntry, runningOrderEntries } from './running-orders.rules.ts';
 
 const LOG_TAG = 'ORDERDETAILHEADER';
-const TYPES_WITH_LIST: readonly OrderTypeName[] = ['DINEIN', 'ROOMSERVICE', 'TAKEAWAY'];
+const TYPES_WITH_LIST: readonly OrderTypeName[] = ['DINEIN', 'ROOMSERVICE'];
 
 /** Whose order it is, and what concerns it as a whole. What stands between its tags comes first. */
 @Component({
@@ -124,7 +125,10 @@ export class OrderDetailHeaderComponent implements DoCheck {
         false,
         MOST_LISTED,
       );
-      const unsaved = this.storage.read('unsavedDirtyOrders')?.map((entry) => entry.modified.guestdata);
+      const unsaved = this.storage
+        .read('unsavedDirtyOrders')
+        ?.filter((entry) => !isInOtherTab(entry))
+        .map((entry) => entry.modified.guestdata);
       return runningOrderEntries(list, guestdata, unsaved ?? []);
     } catch (error) {
       this.log(error);

@@ -6,7 +6,7 @@ import type { ModifierLine, OrderItemLine, OrderRecord } from '../../../../order
 import { ItemService } from '../../../../order/items/item.service.ts';
 import type { LineActionContext, LineChangeResult } from '../../../../order/items/line-action.ts';
 import { OrderService } from '../../../../order/order.service.ts';
-import { PoleDisplayService } from '../../../../services/peripherals.ts';
+import { PoleDisplayService } from '../../../../services/peripherals/pole-display.service.ts';
 import { CardDialogs } from '../card-dialogs.ts';
 import type { LineActionEvent } from '../order-side.types.ts';
 import { dropVoidedLine, dropVoidedModifier, keepPendingVoid } from './line-result.rules.ts';
@@ -25,9 +25,12 @@ export class LineActionsService {
 
   async run(order: OrderRecord, layout: number, event: LineActionEvent): Promise<void> {
     // Found beforehand: the action may change the line so that the two no longer match.
-    const pending = event.product ? undefined : this.itemService.findPendingVoid(event.item, layout);
+    let pending = event.product ? undefined : this.itemService.findPendingVoid(event.item, layout);
     const restoreStock = this.refreshStock(event.item);
-    const result = await this.ask(this.prepareEventdata(order, layout, event, pending));
+    const result = await this.ask({
+      ...this.prepareEventdata(order, layout, event, pending),
+      onPendingVoid: (part) => (pending = keepPendingVoid(order.orderdata, pending, part)),
+    });
     if (!result) return restoreStock();
 
     const voided = result.action === 'void' || isVoided(event.item);

@@ -3,16 +3,17 @@ import type { ModifierLine, OrderItemLine, OrderRecord } from '../../../../order
 import { hasLine, type PendingVoidLine } from '../../../../order/items/line-action.ts';
 import { LineState, nextItemOrderId } from '../../../../order/items/line.rules.ts';
 
-/** Keeps `after`, the voided part of a line as an action left it, in the place of `before`. */
+/** Keeps `after`, the voided part of a line as an action left it, in the place of `before`. Gives the kept line. */
 export function keepPendingVoid(
   lines: OrderItemLine[],
   before: OrderItemLine | undefined,
   after: PendingVoidLine,
-): void {
-  if (!hasLine(after)) remove(lines, before);
-  else if (before && lines.includes(before)) {
-    lines[lines.indexOf(before)] = { ...after, itemorderid: before.itemorderid };
-  } else lines.push({ ...after, itemorderid: nextItemOrderId(lines) });
+): OrderItemLine | undefined {
+  if (!hasLine(after)) return void remove(lines, before);
+  const index = before ? lines.indexOf(before) : -1;
+  const kept = { ...after, itemorderid: index < 0 ? nextItemOrderId(lines) : lines[index].itemorderid };
+  lines[index < 0 ? lines.length : index] = kept;
+  return kept;
 }
 
 /** A saved line stays, for the back office and the kitchen to hear of. An unsaved one leaves only a mark. */

@@ -1,0 +1,68 @@
+import type { Locator, Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import {
+  dialog,
+  foliosWith,
+  line,
+  lines,
+  menuSide,
+  NO_HISTORY,
+  openOrderScreen,
+  orderSide,
+  showPane,
+  tapItem,
+} from './order-steps.ts';
+import { button, field } from './steps.ts';
+
+const quickPay = (page: Page) => page.getByRole('button', { name: /^Quick pay/ });
+
+async function middleOf(target: Locator): Promise<[number, number]> {
+  const { x, y, width, height } = (await target.boundingBox())!;
+  return [x + width / 2, y + height / 2];
+}
+
+const takesTap = (target: Locator) => target.tap({ trial: true, timeout: 1500 });
+
+test.use({ officeOptions: NO_HISTORY });
+
+test('on a phone no second tap pays, and the card has Save', async ({ page, office }) => {
+  await office.demo('table/folio', undefined, 'DELETE');
+  await page.setViewportSize({ width: 390, height: 844 });
+  await openOrderScreen(page);
+  await tapItem(page, 'Garlic bread');
+  const spot = await middleOf(page.getByRole('button', { name: /^Order \(/ }));
+  await page.touchscreen.tap(...spot);
+  await expect(quickPay(page)).toBeInViewport({ ratio: 1 });
+  await page.touchscreen.tap(...spot);
+
+  await button(line(page, 'Garlic bread'), 'Garlic bread').tap();
+  await button(dialog(page), 'Done').tap();
+  // Past the guard that every dialog has.
+  await page.waitForTimeout(400);
+  await page.touchscreen.tap(...spot);
+
+  await button(orderSide(page), 'Save').tap();
+  await expect(lines(page)).toHaveCount(0);
+  expect(await foliosWith(office, 'Garlic bread')).toMatchObject([{ sums: { totalPaid: 0 } }]);
+
+  await expect(page.locator('ion-toast')).toBeVisible();
+  await expect(menuSide(page)).toBeInViewport({ ratio: 0.9 });
+  await takesTap(field(page, 'Item code'));
+});
+
+for (const [width, height] of [
+  [844, 390],
+  [768, 1024],
+]) {
+  test(`at ${width}x${height} tiles, buttons and the card are whole`, async ({ page }) => {
+    await page.setViewportSize({ width, height });
+    await openOrderScreen(page);
+    await expect(menuSide(page).locator('.tile').first()).toBeInViewport({ ratio: 1 });
+    for (const action of await page.locator('order-action-buttons button').all())
+      await expect(action).toBeInViewport({ ratio: 0.99 });
+    await tapItem(page, 'Garlic bread');
+    await showPane(page, 'order');
+    await expect(line(page, 'Garlic bread')).toBeInViewport({ ratio: 0.99 });
+    await expect(quickPay(page)).toBeInViewport({ ratio: 0.99 });
+  });
+}

@@ -1,0 +1,61 @@
+import { inject, Injectable } from '@angular/core';
+import { later } from '../../../core/later.ts';
+import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import type { Id, Numeric } from '../../../core/records/values.ts';
+import { ShiftManagementService } from '../../../services/shifts/shift-management.service.ts';
+import type { ShiftEndRequest, ShiftSummaryRecord } from '../../../services/shifts/shift-records.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { Failures } from '../../../ui/failures.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { CloseShiftComponent } from '../../shift-close/close-shift.component.ts';
+import { ShiftSummaryComponent } from '../../shift-summary/shift-summary.component.ts';
+
+export const NOT_CLOSED = { title: 'Error', fallback: 'There is some error while closing shift.' };
+
+/** The end of one shift, be it one's own or another user's: the count, the request, the drawer, the summary. */
+@Injectable({ providedIn: 'root' })
+export class ShiftEnding {
+  private readonly shiftService = inject(ShiftManagementService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly zqAlert = inject(AlertService);
+  private readonly modalCtrl = inject(ModalService);
+  private readonly printService = later(
+    async () => (await import('../../../print/print.service.ts')).PrintService,
+  );
+  private readonly failures = new Failures('CLOSESHIFT');
+
+  /** Nothing while the shift runs on: the user has cancelled, or been told why. */
+  async close(shiftunkid: Id, expectedamt: Numeric): Promise<ShiftSummaryRecord | undefined> {
+    if (!this.checkOnline()) return undefined;
+    const shiftdata = await this.failures.attempt(
+      () => this.shiftService.getEndShiftDetails(shiftunkid),
+      NOT_CLOSED,
+    );
+    if (!shiftdata?.length) return undefined;
+
+    let summary: ShiftSummaryRecord | undefined;
+    const store = async (request: ShiftEndRequest) =>
+      !!(summary = await this.failures.attempt(() => this.shiftService.FinishShift(request), NOT_CLOSED));
+    const data = { shiftdata, expectedamt, shiftunkid };
+    await unlessDismissed(this.modalCtrl.openFittedModal(CloseShiftComponent, { data, store }));
+    if (summary) this.openCashDrawer();
+    return summary;
+  }
+
+  async showSummary(data: ShiftSummaryRecord, isLogoutFlag: boolean): Promise<void> {
+    await unlessDismissed(
+      this.modalCtrl.openFittedModal(ShiftSummaryComponent, { data: { isLogoutFlag, data } }),
+    );
+  }
+
+  openCashDrawer(): void {
+    this.failures.onlyLog(async () => (await this.printService()).openCashDrawer());
+  }
+
+  /** Whether the back office can be reached; if not, the user is told. */
+  checkOnline(): boolean {
+    if (!this.internetService.online) this.zqAlert.showNoInternetMessage();
+    return this.internetService.online;
+  }
+}
