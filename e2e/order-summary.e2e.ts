@@ -4,6 +4,7 @@ import { expect, test } from './fixtures.ts';
 import {
   answer,
   dialog,
+  dialogsClosed,
   type Folio,
   NO_HISTORY,
   orderSide,
@@ -113,6 +114,7 @@ test.describe('today', () => {
     await action(page, 'Create PDF').tap();
     await expect(dialog(page).getByRole('document')).toContainText('Total');
     await page.keyboard.press('Escape');
+    await dialogsClosed(page);
     await action(page, 'Void').tap();
     await answer(page, 'Void');
     await pick(page, 'Guest left');

@@ -151,6 +151,7 @@ test.describe('in the web build', () => {
     await answer(page, 'Upload');
     await expect(field(column('Order'), 'Heading')).toHaveValue('<b>No.</b>');
     await button(editor, 'Close').click();
+    await expect(editor).toHaveCount(0);
     await button(page, 'Reset').click();
     await expect(page.locator('.template')).toContainText('Mine');
 

@@ -25,7 +25,11 @@ async function orderFor(page: Page, number: string, item: string): Promise<void>
 }
 
 async function postFromPanel(page: Page, number: string): Promise<void> {
-  await room(page, number).locator('.body').tap();
+  // So soon after the last one, a tap on the same room may count as a double tap.
+  await expect(async () => {
+    if (!(await panel(page).count())) await room(page, number).locator('.body').tap();
+    await expect(panel(page)).toBeVisible({ timeout: 2000 });
+  }).toPass();
   await answer(page, 'Post to room');
   await answer(page, 'Post');
 }

@@ -17,7 +17,10 @@ export async function landOn(
 
 /** Through the side menu, from any page that has one. */
 export async function openFromMenu(page: Page, entry: string): Promise<void> {
-  await page.getByRole('button', { name: 'Menu', exact: true, disabled: false }).click();
+  const opener = page.getByRole('button', { name: 'Menu', exact: true, disabled: false });
+  // The page that is being left has one too.
+  await expect(opener).toHaveCount(1);
+  await opener.click();
   const menu = page.getByRole('navigation', { name: 'Menu' });
   await button(menu, entry).click();
   await expect(menu).toBeHidden();
