@@ -54,6 +54,7 @@ export class LogoutService {
   private readonly deviceLockService = inject(DeviceLockService);
   private readonly log = new Failures('APP').log;
   private leaving?: Promise<void>;
+  private expiring = false;
 
   /** Needs the network, because nobody could sign in again without it. Closes the open dialogs at once. */
   async request(): Promise<void> {
@@ -71,9 +72,10 @@ export class LogoutService {
     this.disconnectSockets();
     this.forgetSession();
     // Late replies of the old session must not wipe out what the next user is typing.
-    if (this.nav.active === 'LoginPage') return;
+    if (this.expiring || this.nav.active === 'LoginPage') return;
     this.closeDialogs();
-    await this.showLogin();
+    this.expiring = true;
+    await this.showLogin().finally(() => (this.expiring = false));
     if (!this.leaving) this.zqAlert.showNotification(SESSION_ENDED, NOTICE_MS);
   }
 
