@@ -63,7 +63,7 @@ test('ten are ordered, come in two deliveries, and three go back', async ({ page
   expect(await gained()).toBe(10);
   await inv.show(page, /PO-0009.*Approved/s);
   await inv.act(page, 'Receive');
-  await expect(inv.line(page, SAFFRON)).toContainText('Fully received');
+  await expect(inv.line(page, SAFFRON).last()).toContainText('Fully received');
   await expect(page.locator('.history')).toContainText(/GRN-0005.*4.00.*GRN-0006.*6.00/s);
   await button(page, 'Mark As Completed').click();
   await expect(inv.rows(page, 'PO-0009')).toContainText('Completed');

@@ -115,6 +115,8 @@ test.describe('today', () => {
     await expect(dialog(page).getByRole('document')).toContainText('Total');
     await page.keyboard.press('Escape');
     await dialogsClosed(page);
+    // Any sooner, and this would be the second half of a double tap.
+    await page.waitForTimeout(700);
     await action(page, 'Void').tap();
     await answer(page, 'Void');
     await pick(page, 'Guest left');

@@ -98,4 +98,4 @@ export async function finishDayClose(page: Page): Promise<void> {
 export const toldOfDayClose = (page: Page): Promise<void> => dismissAlert(page, 'has initiated Day close');
 
 export const onLoginPage = (page: Page): Promise<void> =>
-  expect(page.locator('page-login')).toBeVisible({ timeout: 30_000 });
+  expect(page.locator('page-login').last()).toBeVisible({ timeout: 30_000 });
