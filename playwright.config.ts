@@ -8,8 +8,8 @@ export default defineConfig({
   fullyParallel: true,
   workers: Number(process.env['STORY_WORKERS']) || undefined,
   reporter: 'list',
-  // A story that passes only the second time is listed as flaky.
-  retries: process.env['CI'] ? 1 : 0,
+  // A story that passes only when it is tried again is listed as flaky.
+  retries: process.env['CI'] ? 2 : 0,
   timeout: 60_000,
   expect: { timeout: 10_000 },
   use: {

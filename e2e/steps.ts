@@ -27,6 +27,8 @@ export async function fillLogin(page: Page, user: string, password = DEMO_PASSWO
   if (page.url() === 'about:blank') await page.goto('/');
   const byName = button(page, 'Sign in by name');
   await expect(byName.or(field(page, 'User Name')).first()).toBeVisible();
+  // One login page may be just replacing another.
+  await expect(page.locator('page-login')).not.toHaveCount(2);
   if (await byName.isVisible()) await byName.click();
   await field(page, 'User Name').fill(user);
   await field(page, 'Password').fill(password);
