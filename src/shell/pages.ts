@@ -77,11 +77,6 @@ type PageClass<N extends PageName> =
 /** What a page may be given: its own public fields. */
 export type PageParams<N extends PageName> = Partial<PageClass<N>>;
 
-/** Menus and landings name pages that a build may lack; they ask here before they offer one. */
-export function hasPage(name: string): name is PageName {
-  return Object.hasOwn(pages, name);
-}
-
 /** What a guest is waiting behind. Everything else is loaded when it is first shown. */
 const AT_ONCE: PageName[] = [
   'OrderscreenPage',

@@ -8,7 +8,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import type { LoginRequest, RecoveryEmail } from '../../services/session/session-requests.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
-import { hasPage, loadPage } from '../../shell/pages.ts';
+import { loadPage, type PageName } from '../../shell/pages.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { Layers } from '../../ui/modal/layers.ts';
@@ -29,7 +29,12 @@ import {
 import { RecoveryEmailComponent } from './recovery-email.component.ts';
 
 const MAINTENANCE_AT = Date.UTC(2024, 1, 12, 1);
-const PAGES_AHEAD = ['TerminalOutletPage', 'ShiftStartPage', 'ExpirePasswordPage', 'OrderscreenPage'];
+const PAGES_AHEAD: PageName[] = [
+  'TerminalOutletPage',
+  'ShiftStartPage',
+  'ExpirePasswordPage',
+  'OrderscreenPage',
+];
 const MODES: { mode: LoginMode; name: string; icon: string }[] = [
   { mode: 'NORMAL', name: 'Sign in by name', icon: 'lock-closed-outline' },
   { mode: 'PIN', name: 'Sign in by PIN', icon: 'keypad-outline' },
@@ -156,7 +161,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
     if (this.loadingAhead || !this.internetService.online) return;
     // What fails here is reported when it is opened.
     this.loadingAhead = Promise.allSettled([
-      ...PAGES_AHEAD.filter(hasPage).map(loadPage),
+      ...PAGES_AHEAD.map((name) => loadPage(name)),
       import('../../shell/landing/new-order.service.ts'),
     ]);
   }

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
+import type { PageName } from '../pages.ts';
 import { chooseLanding, type Landing, type LandingFacts } from './landing.rules.ts';
 
 const ALL_TYPES = { dinein: true, takeaway: true, roomservice: true, delivery: true, nocharge: true };
-const page = (name: string): Landing => ({ kind: 'page', page: name });
+const page = (name: PageName): Landing => ({ kind: 'page', page: name });
 const order = (orderType: number): Landing => ({ kind: 'newOrder', orderType });
 const denied = (title: string): Landing => ({ kind: 'denied', title });
-const missing = (title: string): Landing => ({ kind: 'missing', title });
 const REFUSED: Landing = { kind: 'refused' };
 const STORE = { outletType: 'STORE' };
 
@@ -17,8 +17,6 @@ function land(mode: string, codes: string, more: Partial<LandingFacts>): Landing
     multimode: { op, st },
     privileges: codes.split(' '),
     activeTypes: ALL_TYPES,
-    canTakeOrders: true,
-    hasPage: () => true,
     ...more,
   });
 }
@@ -48,15 +46,5 @@ describe('the landing', () => {
     ['2 0', '152', { redirect: 'REPORT' }, REFUSED],
   ])('mode %s with %s and %j', (mode, codes, more, expected) => {
     expect(land(mode, codes, more)).toEqual(expected);
-  });
-
-  test.each<Case>([
-    ['1 0', '151 152', {}, order(2)],
-    ['1 0', '151 152', { canTakeOrders: false }, missing('Dine-In')],
-    ['1 1', '151 152', {}, missing('Dine-In')],
-    ['0 0', '154', {}, missing('Order Summary')],
-  ])('in a build with few pages: mode %s with %s and %j', (mode, codes, more, expected) => {
-    const hasPage = (name: string) => name === 'OrderscreenPage';
-    expect(land(mode, codes, { hasPage, ...more })).toEqual(expected);
   });
 });

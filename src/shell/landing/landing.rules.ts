@@ -2,14 +2,13 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { ActiveOrderTypes, MultiMode, OrderTypeKey } from '../../core/records/session-records.ts';
 import { isOn } from '../../core/records/values.ts';
+import type { PageName } from '../pages.ts';
 
 export type Landing =
-  | { kind: 'page'; page: string }
+  | { kind: 'page'; page: PageName }
   | { kind: 'newOrder'; orderType: number }
   /** The user may not open the page called `title`, but may work elsewhere. */
   | { kind: 'denied'; title: string }
-  /** This build has no such page. */
-  | { kind: 'missing'; title: string }
   /** The user has no place here and is logged out. */
   | { kind: 'refused' | 'inventoryRefused' };
 
@@ -21,15 +20,12 @@ export interface LandingFacts {
   /** The codes really held: being system-defined counts for nothing here. */
   privileges: readonly string[];
   activeTypes?: Partial<ActiveOrderTypes>;
-  /** The outlet has a menu, and the user may take new orders. */
-  canTakeOrders: boolean;
-  hasPage: (name: string) => boolean;
 }
 
 interface Destination {
   title: string;
   privilege: Privilege;
-  page: string;
+  page: PageName;
   needs?: OrderTypeKey;
   orderType?: number;
 }
@@ -39,20 +35,19 @@ const ORDER_SUMMARY: Destination = {
   privilege: Privilege.orderSummary,
   page: 'OrderSummaryPage',
 };
-const TAKE_AWAY: Destination = {
-  title: 'Take Away',
-  privilege: Privilege.takeAway,
-  page: 'OrderscreenPage',
-  needs: 'takeaway',
-  orderType: OrderTypeCode.TakeAway,
-};
 const REPORTS: Destination = { title: 'Reports', privilege: Privilege.reports, page: 'ReportPage' };
 
 /** By the `op` of the user's multimode setting. */
 const DESTINATIONS: Partial<Record<number, Destination>> = {
   0: ORDER_SUMMARY,
   1: { title: 'Dine-In', privilege: Privilege.dineIn, page: 'DineInPage', needs: 'dinein' },
-  2: TAKE_AWAY,
+  2: {
+    title: 'Take Away',
+    privilege: Privilege.takeAway,
+    page: 'OrderscreenPage',
+    needs: 'takeaway',
+    orderType: OrderTypeCode.TakeAway,
+  },
   3: {
     title: 'Room Service',
     privilege: Privilege.roomService,
@@ -75,7 +70,7 @@ const DESTINATIONS: Partial<Record<number, Destination>> = {
 };
 
 /** The first that the user may open is the landing. */
-const INVENTORY_PAGES: [Privilege, string][] = [
+const INVENTORY_PAGES: [Privilege, PageName][] = [
   [Privilege.purchaseOrder, 'PurchaseOrderPage'],
   [Privilege.physicalStock, 'PhysicalStockPage'],
   [Privilege.goodsReceipt, 'GoodReceiptNotePage'],
@@ -88,19 +83,15 @@ const INVENTORY_PAGES: [Privilege, string][] = [
 ];
 
 export function chooseLanding(facts: LandingFacts): Landing {
-  if (facts.redirect === 'REPORT')
-    return mayOpen(REPORTS, facts) ? reach(REPORTS, facts) : { kind: 'refused' };
+  if (facts.redirect === 'REPORT') return mayOpen(REPORTS, facts) ? reach(REPORTS) : { kind: 'refused' };
   if (facts.redirect === 'INVENTORY' || facts.outletType === 'STORE') return inventoryLanding(facts);
 
   const chosen = DESTINATIONS[parseInt(String(facts.multimode?.op))];
   if (isOn(facts.multimode?.st)) {
-    return chosen && mayOpen(chosen, facts) ? reach(chosen, facts) : { kind: 'refused' };
+    return chosen && mayOpen(chosen, facts) ? reach(chosen) : { kind: 'refused' };
   }
   const destination = chosen ?? ORDER_SUMMARY;
-  if (!mayOpen(destination, facts)) return { kind: 'denied', title: destination.title };
-  const takeAwayInstead =
-    !facts.hasPage(destination.page) && facts.canTakeOrders && mayOpen(TAKE_AWAY, facts);
-  return reach(takeAwayInstead ? TAKE_AWAY : destination, facts);
+  return mayOpen(destination, facts) ? reach(destination) : { kind: 'denied', title: destination.title };
 }
 
 function inventoryLanding({ privileges }: LandingFacts): Landing {
@@ -113,7 +104,6 @@ function mayOpen({ privilege, needs }: Destination, facts: LandingFacts): boolea
   return facts.privileges.includes(privilege) && (!needs || facts.activeTypes?.[needs] === true);
 }
 
-function reach({ title, page, orderType }: Destination, facts: LandingFacts): Landing {
-  if (!facts.hasPage(page)) return { kind: 'missing', title };
+function reach({ page, orderType }: Destination): Landing {
   return orderType ? { kind: 'newOrder', orderType } : { kind: 'page', page };
 }

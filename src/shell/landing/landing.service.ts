@@ -9,7 +9,7 @@ import { MenuStore } from '../../order/items/menu-store.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { NavigatorService } from '../navigator.service.ts';
-import { hasPage, loadPage } from '../pages.ts';
+import { loadPage } from '../pages.ts';
 import { chooseLanding, type Landing } from './landing.rules.ts';
 
 export interface LandingOptions {
@@ -69,11 +69,11 @@ export class LandingService {
     return (await this.newOrders()).open(orderType, multiModeTakeAway);
   }
 
-  /** A lasting page for a user who has no order to work on: the order summary, else the word that `title` is denied. */
-  standBy(title = 'Order Summary'): Promise<void> {
+  /** A lasting page for a user who has no order to work on: the order summary, else the word that it is denied. */
+  standBy(): Promise<void> {
     return this.common.hasPrivilege(Privilege.orderSummary)
       ? this.nav.setRoot('OrderSummaryPage')
-      : this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: title });
+      : this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: 'Order Summary' });
   }
 
   private refuse(): void {
@@ -94,18 +94,14 @@ export class LandingService {
       multimode: this.common.getMultiMode(),
       privileges: this.common.getPrivileges(),
       activeTypes: this.storage.read('activeOrderType'),
-      canTakeOrders:
-        this.storage.read('isMenuActive') === true && this.common.hasPrivilege(Privilege.newOrder),
-      hasPage,
     });
   }
 
   private async open(landing: Landing, leavesPage = false): Promise<void> {
     if (landing.kind === 'newOrder' && !(await this.openNewOrder(landing.orderType)) && leavesPage)
       await this.standBy();
-    if (landing.kind === 'page' && hasPage(landing.page)) await this.nav.setRoot(landing.page);
+    if (landing.kind === 'page') await this.nav.setRoot(landing.page);
     if (landing.kind === 'denied')
       await this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: landing.title });
-    if (landing.kind === 'missing') await this.standBy(landing.title);
   }
 }

@@ -1,6 +1,7 @@
 import { Privilege } from '../../core/privileges.ts';
 import type { OrderTypeKey } from '../../core/records/session-records.ts';
 import type { TextKey } from '../../core/texts/text.ts';
+import type { PageName } from '../pages.ts';
 
 export const MenuGroup = { Ordering: 1, Manager: 2, Inventory: 3, Other: 4, StoreManager: 5 } as const;
 export type MenuGroup = (typeof MenuGroup)[keyof typeof MenuGroup];
@@ -14,8 +15,8 @@ export interface MenuRow {
   title: TextKey | { fixed: string };
   /** Empty: the entry has a rule of its own. */
   privilege: Privilege | '';
-  /** The page or dialog that the entry needs, which a build may lack. */
-  componentName: string;
+  /** The page or dialog that opens, if any. */
+  componentName: PageName | '';
   icon: string;
   opens: Opens;
   requireInternet: boolean;
@@ -33,7 +34,7 @@ function row(
   defaultPageName: string,
   title: MenuRow['title'],
   privilege: MenuRow['privilege'],
-  componentName: string,
+  componentName: MenuRow['componentName'],
   icon: string,
   more: Partial<MenuRow> = {},
 ): MenuRow {

@@ -15,7 +15,7 @@ import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { LandingService } from '../landing/landing.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
-import { hasPage, loadPage } from '../pages.ts';
+import { loadPage } from '../pages.ts';
 import type { MenuEntry } from './menu-entries.ts';
 import { NoSaleService } from './no-sale.service.ts';
 
@@ -48,7 +48,7 @@ export class MenuNavigationService {
     if (opens === 'action') return this.noSaleService.askReason();
     if (opens === 'web') return this.auth.openWebR4(defaultPageName === 'REPORT' ? 'REPORT' : 'INVENTORY');
     if (opens === 'newOrder' && orderType) return this.initNewOrder(orderType);
-    if (!hasPage(componentName)) return;
+    if (!componentName) return;
     if (opens === 'modal') {
       const dialog = loadPage(componentName) as Promise<Type<Dialog<unknown>>>;
       return void (await unlessDismissed(this.modalCtrl.openDefaultModal(dialog)));

@@ -13,7 +13,6 @@ const FACTS: MenuFacts = {
   contactless: false,
   inventory: true,
   peripheralMode: false,
-  hasPage: () => true,
   caption: (key) => key,
 };
 
@@ -35,7 +34,6 @@ describe('the menu', () => {
     ['155', { platform: 'electron' }, '2: REPORT MINIREPORT; 4: SHORTCUTLIST'],
     ['192 193', { outletType: 'OUTLET' }, ''],
     ['192 193', { inventory: false }, ''],
-    ['151 152 150', { hasPage: (name) => name === 'OrderscreenPage' }, '1: TAKEAWAY'],
     ['151 152', { caption: (key) => (key === 'navigation.lbl21' ? '' : key) }, '1: TAKEAWAY'],
   ])('with %s and %j', (codes, more, expected) => {
     const shown = buildMenu({ ...FACTS, privileges: codes.split(' '), ...more }).map(

@@ -27,8 +27,6 @@ export interface MenuFacts {
   /** The company has the inventory, and the user passes its gate. */
   inventory: boolean;
   peripheralMode: boolean;
-  /** This build can open a cash drawer. */
-  hasPage: (name: string) => boolean;
   caption: (key: TextKey) => string;
 }
 
@@ -106,7 +104,6 @@ function isOffered(row: MenuRow, facts: MenuFacts): boolean {
   return (
     (conditions[row.defaultPageName] ?? true) &&
     (!row.privilege || facts.privileges.includes(row.privilege)) &&
-    (!row.needs || !!facts.activeTypes[row.needs]) &&
-    (!row.componentName || facts.hasPage(row.componentName))
+    (!row.needs || !!facts.activeTypes[row.needs])
   );
 }

@@ -7,12 +7,11 @@ import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { hasPage } from '../pages.ts';
 import type { MenuEntry } from './menu-entries.ts';
 import { buildMenu, isWithinMode, type MenuSection } from './menu.rules.ts';
 import { ShiftTimeService } from './shift-time.service.ts';
 
-/** What the user may open on this terminal, for the side menu and the home page. */
+/** What the user may open on this terminal, for the side menu. */
 @Injectable({ providedIn: 'root' })
 export class UserMenuService {
   private readonly API = inject(ApiService);
@@ -34,7 +33,6 @@ export class UserMenuService {
       contactless: common.allowContactless(),
       inventory: common.isInventoryEnabled() && common.hasPrivilege(Privilege.inventory),
       peripheralMode: common.isPeripheralMode(),
-      hasPage,
       caption: text,
     });
   }

@@ -46,6 +46,9 @@ export class SessionWork {
   private readonly printService = later(
     async () => (await import('../../print/print.service.ts')).PrintService,
   );
+  private readonly cutOffSaves = later(
+    async () => (await import('../../order/roads/cut-off-saves.ts')).CutOffSaves,
+  );
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
   private awaitedLine?: Subscription;
@@ -91,6 +94,8 @@ export class SessionWork {
     // A failed registration, or a counter that was due after working offline, is no reason to stay deaf all day.
     if (this.storage.read('block') || !this.auth.checkForSession()) return;
     this.listenForOrders().catch(this.log);
+    if (this.storage.read('givenUpOrders')?.length)
+      this.cutOffSaves().then((service) => service.settle(), this.log);
     void this.API.checkAppUpdate();
     await this.outletChannel.connect();
   }
