@@ -58,7 +58,7 @@ test('ten are ordered, come in two deliveries, and three go back', async ({ page
   await inv.show(page, 'PO-0009');
   await receive(page, SAFFRON, '6.00', '6');
   await button(page, 'Save').click();
-  await inv.answer(page, 'Cancel');
+  await inv.answer(page, 'No');
   await saved(page, 'GRN-0006');
   expect(await gained()).toBe(10);
   await inv.show(page, /PO-0009.*Approved/s);
@@ -96,9 +96,13 @@ test('ten are ordered, come in two deliveries, and three go back', async ({ page
   expect(await gained()).toBe(10);
 });
 
-test('goods are not received twice, by a second browser or after a lost reply', async ({ page, office }) => {
+test('goods are not received twice, by a second browser or after a lost reply', async ({
+  page,
+  openBrowser,
+  office,
+}) => {
   const before = await inv.stockOnHand(office, WINE);
-  const phone = await inv.openBoth(page, office);
+  const phone = await inv.openBoth(page, openBrowser);
   await Promise.all([inv.show(page, 'PO-0006'), inv.show(phone, 'PO-0006')]);
   await Promise.all([receive(page, WINE, '48.00', '10'), receive(phone, WINE, '48.00', '48')]);
 
@@ -113,6 +117,9 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   expect(await office.demo(`requests?path=${SAVE}`)).toHaveLength(1);
   expect(await inv.stockOnHand(office, WINE)).toBe(before + 10);
 
+  await button(phone.getByRole('banner'), 'Menu').click();
+  await button(phone.locator('ion-menu'), 'Goods return').click();
+  await inv.answer(phone, 'Cancel');
   await button(phone, 'Cancel').click();
   await inv.show(phone, 'PO-0006');
   await inv.act(phone, 'Receive');
@@ -131,7 +138,6 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await button(page, 'Save').click();
   await dismissAlert(page, 'changed on another terminal');
   expect(await inv.stockOnHand(office, WINE)).toBe(before + 48);
-  await phone.context().close();
 });
 
 test('a direct receipt is priced, recalled and corrected', async ({ page, office }) => {

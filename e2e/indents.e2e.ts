@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
-import { expect, test } from './fixtures.ts';
+import { expect, PHONE, test } from './fixtures.ts';
 import * as inv from './inventory-steps.ts';
 import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
 
@@ -26,10 +26,12 @@ const stocks = async (office: BackOffice, name: string) => [
   await inv.stockOnHand(office, name, KITCHEN),
 ];
 
-test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({ page, office, browser }) => {
-  const context = await browser.newContext({ baseURL: office.url, viewport: { width: 390, height: 844 } });
-  await context.addInitScript(`globalThis.PLATFORM = 'web'`);
-  const kitchen = await context.newPage();
+test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
+  page,
+  openBrowser,
+  office,
+}) => {
+  const kitchen = await openBrowser(PHONE);
   await setFirstPage(office, 'manager', '0');
   await Promise.all([inv.openInventory(page), signIn(kitchen, 'manager', { outlet: KITCHEN })]);
   const [there, here] = await stocks(office, WINE);
@@ -83,8 +85,8 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({ p
   await inv.show(page, '264.00');
   await inv.voidTicked(page);
   expect(await stocks(office, WINE)).toEqual([there, here]);
+  expect(await office.demo('table/document?number=IN-0004')).toMatchObject([{ status: 'APPROVED' }]);
   expect(await office.demo('table/lock')).toEqual([]);
-  await context.close();
 });
 
 test('short stock is refused without the right, and asked about with it', async ({ page, office }) => {

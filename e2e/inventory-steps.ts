@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
+import { type OpenBrowser, PHONE } from './fixtures.ts';
 import { button, field, signIn, type SignInOptions } from './steps.ts';
 
 // The inventory is part of the web build: `test.use({ platform: 'web' })`.
@@ -30,12 +31,9 @@ export async function openInventory(page: Page, user = 'storeman', options?: Sig
   await idle(page);
 }
 
-/** The storeman on this page, and the manager in the same store on a phone of its own. Close that one's context. */
-export async function openBoth(page: Page, office: BackOffice): Promise<Page> {
-  const browser = page.context().browser()!;
-  const context = await browser.newContext({ baseURL: office.url, viewport: { width: 390, height: 844 } });
-  await context.addInitScript(`globalThis.PLATFORM = 'web'`);
-  const phone = await context.newPage();
+/** The storeman on this page, and the manager in the same store on a phone of its own. */
+export async function openBoth(page: Page, openBrowser: OpenBrowser): Promise<Page> {
+  const phone = await openBrowser(PHONE);
   await Promise.all([openInventory(page), openInventory(phone, 'manager', { outlet: 'Central Store' })]);
   return phone;
 }

@@ -128,8 +128,8 @@ test('prices follow vendor and unit, and a save that fails loses nothing', async
   await expect(inv.rows(page, '1440.00')).toHaveCount(2);
 });
 
-test('two browsers on one order', async ({ page, office }) => {
-  const phone = await inv.openBoth(page, office);
+test('two browsers on one order', async ({ page, openBrowser, office }) => {
+  const phone = await inv.openBoth(page, openBrowser);
   await Promise.all([inv.show(page, 'PO-0008'), inv.show(phone, 'PO-0008')]);
 
   await inv.act(page, 'Recall');
@@ -139,11 +139,20 @@ test('two browsers on one order', async ({ page, office }) => {
   await expect(inv.form(phone)).toBeVisible();
   await button(inv.line(phone, 'Mussels'), 'Remove').click();
   await inv.choose(phone, 'No longer needed');
+  await office.demo('faults', { path: SAVE, kind: 'lose-reply', times: 9 });
+  await button(phone, 'Save').click();
+  await dismissAlert(phone, 'may have been saved');
+  await office.demo('faults', undefined, 'DELETE');
   await inv.save(phone);
   await inv.show(phone, 'PO-0008');
   await expect(inv.line(phone, 'Mussels')).toHaveCount(0);
 
-  await inv.openRegister(page, 'Purchase orders');
+  await inv.type(page, 'Squid', { Quantity: '8' });
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'changed on another terminal');
+  await button(page, 'Cancel').click();
+  await inv.answer(page, 'Yes');
+  await inv.backInRegister(page);
   await inv.show(page, 'PO-0008');
   await inv.act(page, 'Recall');
   await inv.type(page, 'Squid', { Quantity: '9' });
@@ -157,5 +166,4 @@ test('two browsers on one order', async ({ page, office }) => {
   await dismissAlert(page, 'changed on another terminal');
   await expect(inv.rows(page, 'PO-0008')).toContainText('Approved');
   await expect.poll(() => office.demo('table/lock')).toEqual([]);
-  await phone.context().close();
 });

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import writeExcelFile from 'write-excel-file/node';
 import type { BackOffice } from './back-office.ts';
-import { expect, test } from './fixtures.ts';
+import { expect, PHONE, test } from './fixtures.ts';
 import * as inv from './inventory-steps.ts';
 import { button, dismissAlert, field } from './steps.ts';
 
@@ -117,6 +117,14 @@ test('wastage keeps its sign, and a void takes production back', async ({ page, 
   await failOnce(office, 'inv_voucher/saveps');
   await button(page, 'Save').click();
   await dismissAlert(page, 'ZQ_N_SA_01');
+
+  // Neither the menu nor a reload takes the form away unasked.
+  await button(page.getByRole('banner'), 'Menu').click();
+  await button(page.locator('ion-menu'), 'Indent').click();
+  await inv.answer(page, 'Cancel');
+  const asked = page.waitForEvent('dialog');
+  void page.evaluate(() => location.reload());
+  await (await asked).dismiss();
   await inv.save(page);
   await inv.show(page, '-76.90');
   await inv.act(page, 'Recall');
@@ -146,7 +154,7 @@ test('wastage keeps its sign, and a void takes production back', async ({ page, 
   expect(await inv.stockOnHand(office, 'Burger patty')).toBe(patties);
 });
 
-test('a market list is ordered once', async ({ page, office, browser }) => {
+test('a market list is ordered once', async ({ page, openBrowser, office }) => {
   const orders = () => office.demo<object[]>('table/document?type=8');
   const before = (await orders()).length;
   await start(page, 'Market list');
@@ -169,9 +177,7 @@ test('a market list is ordered once', async ({ page, office, browser }) => {
   await inv.act(page, 'Purchase');
   await dismissAlert(page, 'were not created');
 
-  const context = await browser.newContext({ baseURL: office.url, viewport: { width: 390, height: 844 } });
-  await context.addInitScript(`globalThis.PLATFORM = 'web'`);
-  const phone = await context.newPage();
+  const phone = await openBrowser(PHONE);
   await inv.openInventory(phone, 'manager', { outlet: 'Central Store' });
   await inv.openRegister(phone, 'Market list');
   await Promise.all([page, phone].map((terminal) => inv.show(terminal, /ML-0003.*Pending/s)));
@@ -179,7 +185,6 @@ test('a market list is ordered once', async ({ page, office, browser }) => {
   for (const terminal of [page, phone])
     await expect(inv.rows(terminal, 'ML-0003')).toContainText('Completed');
   expect((await orders()).slice(before)).toMatchObject([{ total: 6.3 }, { total: 25.4 }]);
-  await context.close();
 });
 
 test('a copied list gets one vendor; neither a lost reply nor an open form undoes a purchase', async ({

@@ -37,6 +37,8 @@ export interface DocumentKind<Body> {
   moves?(document: StoredDocument<Body>): Movement[];
   /** Follows a save, for what it does to other documents. A refusal takes the save back. */
   saved?(document: StoredDocument<Body>, isNew: boolean): void;
+  /** Follows a void in the same way. */
+  voided?(document: StoredDocument<Body>): void;
   /** The printed page, beyond title, number, date, status and parties. */
   sheet(document: StoredDocument<Body>): Partial<Pick<Sheet, 'heading' | 'totals'>> & Pick<Sheet, 'lines'>;
 }
@@ -171,7 +173,9 @@ export function voidDocuments(
     const kind = kindOf(document.type);
     requireRight(call.user, kind.types[document.type].voidRight);
     const voided = { reason: reason.reason_name, user: call.user.userunkid, time: dateTimeText() };
-    if (!document.isvoid) store(kind, { ...document, status: 'VOIDED', isvoid: 1, voided });
+    if (document.isvoid) continue;
+    store(kind, { ...document, status: 'VOIDED', isvoid: 1, voided });
+    kind.voided?.(document);
   }
 }
 

@@ -77,7 +77,7 @@ export const purchaseOrders = defineKind<PurchaseOrderRecord>({
     if (to === 'COMPLETED') return '212';
     return isOn(outlet.outletconfiglist.other?.askforapprovepo) ? '228' : undefined;
   },
-  sheet: ({ body }) => ({ heading: { Remark: body.order_detail.comment }, ...pricedSheet(body) }),
+  sheet: ({ body }) => ({ heading: { Remark: body.order_detail.comment ?? '' }, ...pricedSheet(body) }),
 });
 
 /** What has come of an order's line, in that line's unit. */
@@ -97,13 +97,11 @@ export function receivedOn(
 function detailOf({ id, supplier, body }: StoredDocument<PurchaseOrderRecord>): PurchaseOrderRecord {
   const { order_detail: header, item_detail, charge_detail } = body;
   header.vendor_name = supplierName(supplier);
-  header.comment ??= '';
   header.discount.purchaseorderunkid = header.adjustment.purchaseorderunkid = id;
   for (const line of [...item_detail, ...charge_detail]) {
     const keys = { purchaseorderunkid: id, purchaseordertranunkid: line.purchaseordertranunkid };
     for (const part of [line, line.discount, line.adjustment, ...line.taxlist]) Object.assign(part, keys);
     for (const tax of line.taxlist) tax.taxgroup_name = taxGroups.get(line.taxgroupunkid)?.tax_name;
-    line.isvoid ??= 0;
     delete line.oldtaxlist;
   }
   for (const line of item_detail)

@@ -26,4 +26,9 @@ export const transfers = defineVoucher<VoucherLine>({
     if (indent.status !== 'APPROVED') refuse('This indent is no longer open.');
     if (isOn(header.is_issued_from_indent)) setStatus(indent, 'COMPLETED');
   },
+  /** The goods are back in the store, and the indent waits for them again. */
+  voided({ body: { voucher_detail: header } }) {
+    const indent = header.indentunkid && documentOf(header.indentunkid, [Type.indent]);
+    if (indent && indent.status === 'COMPLETED') setStatus(indent, 'APPROVED');
+  },
 });

@@ -221,7 +221,7 @@ export class IndentPage implements OnInit {
 
 function detailOf({ indent_detail: header, item_detail }: Indent, tab: string): DocumentDetail {
   const notes = [
-    tab === RECEIVED ? header.received_from_outletname : header.to_outletname,
+    tab === RECEIVED ? header.received_from_outletname : otherEnd(header, tab),
     `${text('common_report.lbl1')}: ${DateTimeUtil.formatedDateTime(header.indent_datetime)}`,
     header.remark && `${text('front_common.lbl_remark')}: ${header.remark}`,
   ];

@@ -66,8 +66,9 @@ export class NewGrnFormPage implements OnInit {
     saved: (sent, reply) => this.saved(sent, reply),
     isChanged: () => {
       const { order_detail, item_detail, charge_detail } = this.purchaseOrder;
-      return !this.receivedOrder && linesChanged(order_detail.foliounkid ?? '', item_detail, charge_detail);
+      return linesChanged(order_detail.foliounkid ?? '', item_detail, charge_detail);
     },
+    cancelsUnasked: () => !!this.receivedOrder,
     back: (): Promise<void> => {
       const params = { lastSelectedFilters: this.lastSelectedFilters };
       return this.receivedOrder
@@ -91,7 +92,9 @@ export class NewGrnFormPage implements OnInit {
     const isFromOrder = receipt.item_detail.some((line) => line.includeInGRN);
     const order = isFromOrder ? this.receivedOrder : undefined;
     if (!(await this.fitsInStock()) || (order && !(await this.isStillDue(order)))) return false;
-    const ask = () => unlessDismissed(this.invApi.confirm(ALL_RECEIVED, 'Mark complete'));
+    // "Cancel" would promise that nothing is saved.
+    const no = { cancelButton: text('front_common.lbl_no') };
+    const ask = () => unlessDismissed(this.invApi.confirm(ALL_RECEIVED, 'Mark complete', no));
     receipt.order_detail.mark_po_complete = !!order && completesOrder(receipt) && !!(await ask());
     return true;
   }

@@ -11,6 +11,7 @@ import {
   newIndentLine,
   type IndentHeader,
   type IndentLine as Line,
+  type IndentRecord,
   type IndentTab,
 } from '../../services/inventory/engine/indent.ts';
 import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
@@ -32,6 +33,15 @@ import { plain, quantity, type Column } from '../shared/inventory/grid.ts';
 import { Addressee } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { StockOnHand } from '../shared/inventory/stock-on-hand.ts';
+
+/** Indents carry no time of change: their quantities tell. */
+const partsOf = ({ indent_detail, item_detail }: IndentRecord) => [
+  indent_detail,
+  ...item_detail.map(({ isvoid, quantity, auth_qty }) => ({
+    isvoid,
+    modified_datetime: `${numberOf(quantity)} ${numberOf(auth_qty)}`,
+  })),
+];
 
 type Side = Pick<FormDefinition, 'fields' | 'tables'> & Partial<FormDefinition>;
 
@@ -100,8 +110,8 @@ export class NewIndentFormPage implements OnInit {
       number: () => header.indent_voucherno,
       storedId: () => header.indentunkid,
       lockType: InventoryFolioType.indent,
-      isOutdated: async (id) =>
-        (await this.indentService.getIndentDetail(id)).indent_detail.status !== header.status,
+      parts: () => partsOf(this.indent),
+      reread: async (id) => partsOf(await this.indentService.getIndentDetail(id)),
       send: () => this.send(),
       print: mayPrint ? (id) => this.invPrint.printIndent(id) : undefined,
       isChanged: () => linesChanged(header.indentunkid, this.indent.item_detail),

@@ -18,7 +18,7 @@ import { author, outletSettings } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { plain, type Hint } from '../shared/inventory/grid.ts';
+import type { Hint } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { exactPrice, voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
@@ -72,11 +72,7 @@ export class NewManufactureFormPage implements OnInit {
     tables: [
       this.lines.table([
         this.lines.nameColumn(),
-        {
-          ...voucherColumns().quantity,
-          text: (line) => plain(line.quantity),
-          enter: (line, quantity) => this.lines.change(line, { quantity }),
-        },
+        this.editor.quantityColumn(),
         this.lines.unitColumn('price', RATE_DIGITS),
         {
           ...exactPrice(),

@@ -19,6 +19,8 @@ import { money } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { MarketLines } from './market-lines.ts';
 
+const partsOf = ({ marketlist_detail, item_detail }: MarketListRecord) => [marketlist_detail, ...item_detail];
+
 /** Writes a new market list, a recalled one, or the copy of one. */
 @Component({
   selector: 'page-new-ml-form',
@@ -43,8 +45,8 @@ export class NewMarketListFormPage implements OnInit {
     number: () => this.header.voucher_no || text('setting.lbl_new'),
     storedId: () => this.header.marketlistunkid,
     lockType: InventoryFolioType.marketList,
-    isOutdated: async (id) =>
-      (await this.mlService.getMarketListDetail(id)).marketlist_detail.status !== 'PENDING',
+    parts: () => partsOf(this.order),
+    reread: async (id) => partsOf(await this.mlService.getMarketListDetail(id)),
     fields: [
       {
         type: 'date',

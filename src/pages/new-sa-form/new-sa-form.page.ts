@@ -14,7 +14,6 @@ import { author } from '../../services/inventory/setup.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { plain } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
@@ -59,9 +58,7 @@ export class NewStockAdjustmentFormPage implements OnInit {
       this.lines.table([
         this.lines.nameColumn(),
         {
-          ...voucherColumns().quantity,
-          text: (line) => plain(line.quantity),
-          enter: (line, quantity) => this.lines.change(line, { quantity }),
+          ...this.editor.quantityColumn(),
           sign: {
             label: text('purchaseorder.lbl_adjustment_type'),
             text: (line) => (line.quantitytype ? '+' : '−'),

@@ -16,7 +16,7 @@ import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { plain, type LineTable } from '../shared/inventory/grid.ts';
+import type { LineTable } from '../shared/inventory/grid.ts';
 import { Addressee } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { StockOnHand } from '../shared/inventory/stock-on-hand.ts';
@@ -99,17 +99,12 @@ export class NewStockTransferFormPage implements OnInit {
 
   private table(): LineTable<VoucherLine> {
     const { lines } = this.editor;
-    const shown = voucherColumns();
     const table = lines.table([
       lines.nameColumn(text('order.lbl49')),
-      {
-        ...shown.quantity,
-        text: (line) => plain(line.quantity),
-        enter: (line, quantity) => lines.change(line, { quantity }),
-      },
+      this.editor.quantityColumn(),
       lines.unitColumn('price'),
       { ...this.editor.priceColumn(), ...exactPrice() },
-      shown.amount,
+      voucherColumns().amount,
       { ...this.stock.column, label: text('common_report.lbl_sonhand') },
     ]);
     table.add.hidden = () => !this.destination.isChosen;

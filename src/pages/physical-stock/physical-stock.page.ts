@@ -51,7 +51,12 @@ export class PhysicalStockPage implements OnInit {
       foliotypeunkid: Number(COUNT.lockType),
     }),
     columns: [
-      { label: text(COUNT.title), width: 124, text: (line) => quantity(line.physicalstock, line) },
+      {
+        label: text(COUNT.title),
+        width: 124,
+        long: true,
+        text: (line) => quantity(line.physicalstock, line),
+      },
       { ...voucherColumns().price, width: 80 },
       ...differenceColumns(),
     ],

@@ -11,7 +11,7 @@ import { author, outletSettings } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
 import { linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
-import { PricedEditor } from '../shared/inventory/priced-editor.ts';
+import { partsOf, PricedEditor } from '../shared/inventory/priced-editor.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 
 /** Writes a new purchase order, a recalled one, or the copy of one. */
@@ -44,8 +44,8 @@ export class NewPoFormPage implements OnInit {
     number: () => this.header.orderno,
     storedId: () => this.header.purchaseorderunkid,
     lockType: InventoryFolioType.purchaseOrder,
-    isOutdated: async (id) =>
-      (await this.poService.getPoDetail(id)).order_detail.status !== this.header.status,
+    parts: () => partsOf(this.purchaseOrder),
+    reread: async (id) => partsOf(await this.poService.getPoDetail(id)),
     fields: [
       {
         type: 'date',
@@ -60,7 +60,7 @@ export class NewPoFormPage implements OnInit {
         type: 'text',
         label: text('common.lbl_column_header_remark'),
         lines: 2,
-        value: () => this.header.comment,
+        value: () => this.header.comment ?? '',
         set: (comment) => this.changeHeader({ comment }),
       },
     ],
@@ -98,6 +98,7 @@ export class NewPoFormPage implements OnInit {
   }
 
   private send(): Promise<Id> {
+    if (this.header.purchaseorderunkid) this.editor.updatedOrder();
     const order = structuredClone(this.purchaseOrder);
     for (const line of order.item_detail) line.taxgroupunkid ||= null;
     return this.poService.savePo(order);

@@ -210,7 +210,7 @@ function detailOf(order: Order): DocumentDetail {
   const notes = [
     vendor_name,
     `${text('common_report.lbl1')}: ${DateTimeUtil.formatedDateTime(purchaseorder_datetime)}`,
-    comment && `${text('front_common.lbl_remark')}: ${comment}`,
+    comment ? `${text('front_common.lbl_remark')}: ${comment}` : '',
     receipts.size ? `${text('purchaseorder.lbl_grnno')}: ${[...receipts].join()}` : '',
   ];
   return { number: orderno, notes, ...pricedDetail(order) };

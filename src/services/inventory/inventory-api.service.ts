@@ -6,6 +6,7 @@ import type { Reply } from '../../core/api/server-reply.ts';
 import type { Reason } from '../../core/records/master-data.ts';
 import { isOn, type Id, type Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
+import type { ConfirmationOptions } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -162,12 +163,17 @@ export class InventoryApiService {
   }
 
   confirmVoid(): Promise<boolean> {
-    return this.confirm(text('common.lbl2'));
+    return this.confirm(text('common.lbl2'), undefined, { danger: true });
   }
 
   /** The usual question; `message` is HTML. */
-  confirm(message: string, title = text('front_common.lbl_confirm')): Promise<boolean> {
-    return this.zqAlert.askConfirmation({ title, message, primaryButton: text('front_common.lbl_yes') });
+  confirm(
+    message: string,
+    title = text('front_common.lbl_confirm'),
+    options: Pick<ConfirmationOptions, 'cancelButton' | 'danger'> = {},
+  ): Promise<boolean> {
+    const primaryButton = text('front_common.lbl_yes');
+    return this.zqAlert.askConfirmation({ title, message, primaryButton, ...options });
   }
 
   /** Asks whether to void, and why: the reason's id. Rejects with nothing when the user steps back. */

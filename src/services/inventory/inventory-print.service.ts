@@ -1,11 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import { ApiService } from '../../core/api/api.service.ts';
-import { submitForm } from '../../core/api/downloads.ts';
 import { Refusal } from '../../core/api/refusal.ts';
 import { isEmpty, type Id, type Numeric } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { ViewerWindow } from '../../ui/viewer-window.ts';
 import { InventoryFolioType as Type } from './engine/records.ts';
 import { InventoryClient } from './inventory-client.ts';
 import { templateOf } from './setup.ts';
@@ -31,9 +30,9 @@ const ADJUSTMENT_NAMES: Partial<Record<string, TextKey>> = {
 /** Opens a document in the back office's report viewer. No operation fails: each tells what went wrong. */
 @Injectable({ providedIn: 'root' })
 export class InventoryPrintService {
-  private readonly api = inject(ApiService);
   private readonly client = inject(InventoryClient);
   private readonly loader = inject(LoaderService);
+  private readonly viewerWindow = inject(ViewerWindow);
   private readonly failures = new Failures('INVENTORY');
 
   printPoVoucher(purchaseorderunkid: Id): Promise<void> {
@@ -72,7 +71,7 @@ export class InventoryPrintService {
 
   showPrintOnNextTab({ data, mrt }: VoucherPrintReply): void {
     const fields = { jsondataForm: JSON.stringify(data), mrt: JSON.stringify(mrt) };
-    submitForm(this.api.getReportingtoolAPI(), fields, '_blank');
+    void this.viewerWindow.show(fields);
   }
 
   private async print(

@@ -17,6 +17,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { LandingService } from '../landing/landing.service.ts';
+import { NavigatorService } from '../navigator.service.ts';
 import { LastSyncService } from '../session/last-sync.service.ts';
 import { outletChoices } from './outlet-change.rules.ts';
 
@@ -40,6 +41,7 @@ export class OutletChangeService {
   private readonly loader = inject(LoaderService);
   private readonly modalCtrl = inject(ModalService);
   private readonly landingService = inject(LandingService);
+  private readonly nav = inject(NavigatorService);
   private readonly common = new Common();
 
   async chooseOutlet(): Promise<void> {
@@ -57,7 +59,8 @@ export class OutletChangeService {
     const choice = await unlessDismissed(this.modalCtrl.pickOne({ title: 'Select Outlet', data }));
     const outlet =
       choice && (AppPlatform.isWeb ? own : all).find((row) => sameId(row.outletunkid, choice.id));
-    if (outlet && (await this.loader.during(() => this.changeTo(outlet)))) await this.land();
+    if (!outlet || (await this.nav.mayLeave?.()) === false) return;
+    if (await this.loader.during(() => this.changeTo(outlet))) await this.land();
   }
 
   private async changeTo(outlet: OutletRow): Promise<boolean> {

@@ -47,6 +47,7 @@ export class MenuNavigationService {
 
     if (opens === 'action') return this.noSaleService.askReason();
     if (opens === 'web') return this.auth.openWebR4(defaultPageName === 'REPORT' ? 'REPORT' : 'INVENTORY');
+    if (opens !== 'modal' && (await this.nav.mayLeave?.()) === false) return;
     if (opens === 'newOrder' && orderType) return this.initNewOrder(orderType);
     if (!componentName) return;
     if (opens === 'modal') {

@@ -13,7 +13,7 @@ import type { PartyFilter } from './register-definition.ts';
 /** The look of the actions that several registers have: `{ ...button('print'), offered, run }`. */
 const BUTTONS = {
   print: { label: 'purchaseorder.lbl_print', icon: 'print-outline' },
-  email: { label: 'front_common.lbl_email', icon: 'mail-outline' },
+  email: { label: 'front_common.lbl_email', icon: 'mail-outline', fresh: true },
   duplicate: { label: 'front_common.lbl_duplicate', icon: 'duplicate-outline', fresh: true },
   undo: { label: 'front_common.lbluc', icon: 'arrow-undo-outline', place: 'end', fresh: true },
   recall: { label: 'front_common.lbl_recall', icon: 'create-outline', place: 'end' },

@@ -13,7 +13,7 @@ import { InventoryItemsService } from '../../../services/inventory/inventory-ite
 import { Failures } from '../../../ui/failures.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
-import type { Column, Hint, LineTable } from './grid.ts';
+import { rateText, type Column, type Hint, type LineTable } from './grid.ts';
 
 export interface LinesOptions<Line> {
   /** The record's own list: it is changed in place. */
@@ -92,7 +92,7 @@ export class DocumentLines<Line extends DocumentLine> {
     const { lastpurchaserate: rate, lastpurchaseunit: unit } = line;
     if (!line.isNew || !rate) return undefined;
     const [catalog, item] = [this.options.catalog(), this.options.itemOf(line)];
-    const shown = `${rate} / ${catalog.unit(item, unit)?.unit_name ?? ''}`;
+    const shown = `${rateText(rate)} / ${catalog.unit(item, unit)?.unit_name ?? ''}`;
     const details = [
       `${text('goods_receipt_note.lbl_last_purchase_rate')}: ${shown}`,
       `${text('goods_receipt_note.lbl_last_purchase_date')}: ${DateTimeUtil.formatedDate(line.lastpurchasedate)}`,

@@ -6,12 +6,12 @@ import { storedMaster } from '../../../order/stored-master.ts';
 import { noAdjustment } from '../../../services/inventory/engine/defaults.ts';
 import {
   toFolio,
+  toPriced,
   type PricedFolio,
   type PurchaseFolio,
   type ReceiptLine,
 } from '../../../services/inventory/engine/folio.ts';
 import { InventoryFolioType } from '../../../services/inventory/engine/records.ts';
-import { isLive } from '../../../services/inventory/engine/values.ts';
 import { GrnService, type SavedFolio } from '../../../services/inventory/grn.service.ts';
 import {
   InventoryPrintService,
@@ -19,11 +19,11 @@ import {
 } from '../../../services/inventory/inventory-print.service.ts';
 import { author } from '../../../services/inventory/setup.ts';
 import type { FormDefinition } from './form-definition.ts';
-import { PricedEditor } from './priced-editor.ts';
+import { partsOf, PricedEditor } from './priced-editor.ts';
 
 export interface FolioFormOptions extends Pick<
   FormDefinition,
-  'headerfor' | 'title' | 'isChanged' | 'cancelTitle' | 'mayBeSaved' | 'back'
+  'headerfor' | 'title' | 'isChanged' | 'cancelsUnasked' | 'cancelTitle' | 'mayBeSaved' | 'back'
 > {
   type: InventoryFolio;
   rights: Record<'print' | 'date', Privilege>;
@@ -60,7 +60,8 @@ export function folioForm(options: FolioFormOptions): { editor: PricedEditor; fo
     number: () => header().orderno,
     storedId: () => header().foliounkid ?? '',
     lockType: InventoryFolioType.goodsReceipt,
-    isOutdated: async (id) => !isLive((await grnService.getGrnDetail(id)).order),
+    parts: () => partsOf(options.folio()),
+    reread: async (id) => partsOf(toPriced(await grnService.getGrnDetail(id))),
     fields: [
       {
         type: 'date',

@@ -1,5 +1,6 @@
-import type { Id } from '../../../core/records/values.ts';
+import type { Flag, Id } from '../../../core/records/values.ts';
 import type { DocumentLine, InventoryFolioType } from '../../../services/inventory/engine/records.ts';
+import { isLive } from '../../../services/inventory/engine/values.ts';
 import type { AnyTable, TotalRow } from './grid.ts';
 
 interface Field {
@@ -40,6 +41,13 @@ export interface CheckField {
 
 export type FormField = (DateField | PickField | TextField | CheckField) & { hidden?(): boolean };
 
+/** A header or a line, by what a change of it leaves behind. */
+export interface DocumentPart {
+  status?: string;
+  isvoid?: Flag;
+  modified_datetime?: string | null;
+}
+
 /** All that sets the form of one kind of document apart. The page holds the record; the functions read it. */
 export interface FormDefinition {
   headerfor: string;
@@ -50,11 +58,10 @@ export interface FormDefinition {
   /** Empty for a new document. A stored one's lock is released when the form is left, in whatever way. */
   storedId(): Id;
   lockType: InventoryFolioType;
-  /**
-   * Whether a stored document has another status by now. Approving, receiving and voiding take no lock, and a
-   * save would undo them.
-   */
-  isOutdated(id: Id): Promise<boolean>;
+  /** The header, and behind it the lines, as they are on the form. */
+  parts(): DocumentPart[];
+  /** The same, as the back office holds them now. */
+  reread(id: Id): Promise<DocumentPart[]>;
   fields: FormField[];
   tables: AnyTable[];
   /** In a panel beside the lines. */
@@ -71,11 +78,20 @@ export interface FormDefinition {
   failureCode?: string;
   /** Without it there is no "Save & Print". */
   print?: (id: Id) => Promise<void>;
-  /** Cancel asks first. */
+  /** Leaving asks first. */
   isChanged(): boolean;
+  /** Except by Cancel. */
+  cancelsUnasked?(): boolean;
   cancelTitle?: string;
   /** Opens the register again. */
   back(isSaved?: boolean): Promise<void>;
+}
+
+/** What tells two states of a stored document apart. */
+export function stateOf(parts: DocumentPart[]): { status: string; marks: string } {
+  const [header] = parts;
+  const marks = parts.map((part) => [isLive(part), part.modified_datetime ?? '']);
+  return { status: isLive(header) ? (header.status ?? '') : 'VOIDED', marks: JSON.stringify(marks) };
 }
 
 /** The usual `isChanged`: a stored document with a changed or removed line, or a new one with any item. */

@@ -61,7 +61,7 @@ export interface LineTable<Line> {
 }
 
 /** A table of whatever lines, for the parts that only place it. */
-export type AnyTable = LineTable<Pick<DocumentLine, 'name' | 'isvoid'>>;
+export type AnyTable = LineTable<Pick<DocumentLine, 'name' | 'isvoid' | 'isNew'>>;
 
 export interface TotalRow extends Pick<Column<void>, 'label' | 'text' | 'enter' | 'sign'> {
   grand?: boolean;
@@ -72,6 +72,10 @@ export const money = (value: Numeric | undefined): string => toDecimals(numberOf
 
 /** As few decimals as it has, for a cell that is typed in. */
 export const plain = (value: Numeric | undefined): string => String(Number(toDecimals(numberOf(value), 6)));
+
+/** With the currency's decimals, or with all that it has. */
+export const rateText = (rate: Numeric): string =>
+  Number(money(rate)) === numberOf(rate) ? money(rate) : plain(rate);
 
 /** With the line's own decimals and its unit. */
 export const quantity = (value: Numeric | undefined, line: Pick<DocumentLine, 'dad' | 'unit_name'>): string =>

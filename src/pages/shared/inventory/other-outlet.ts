@@ -45,8 +45,21 @@ export function endsOf({ outletunkid: own, party, tab }: ListQuery<StoreChoice>)
   return tab === RECEIVED ? { from: other, to: own } : { from: own, to: other };
 }
 
-export const otherEnd = (document: { outlet_name?: string; to_outletname?: string }, tab: string): string =>
-  (tab === RECEIVED ? document.outlet_name : document.to_outletname) ?? '';
+interface Ends {
+  outlet_name?: string;
+  to_outletname?: string;
+  /** Rows of a list may lack it. */
+  to_outletunkid?: Id;
+}
+
+/** An addressee under its present name, if it is still a store. */
+export function otherEnd(
+  { outlet_name = '', to_outletname = '', to_outletunkid: to }: Ends,
+  tab: string,
+): string {
+  if (tab === RECEIVED) return outlet_name;
+  return otherStores().find(({ id }) => sameId(id, to))?.value ?? to_outletname;
+}
 
 export interface AddresseeOptions {
   header(): { to_outletunkid: Id; to_outletname?: string };

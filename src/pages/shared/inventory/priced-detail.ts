@@ -1,4 +1,4 @@
-import { isOn, type Numeric } from '../../../core/records/values.ts';
+import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import {
   calculateInvOrderTotal,
@@ -12,7 +12,7 @@ import type {
   PurchaseOrderLine,
 } from '../../../services/inventory/engine/records.ts';
 import { numberOf } from '../../../services/inventory/engine/values.ts';
-import { money, plain, quantity, type Column, type TotalRow } from './grid.ts';
+import { money, plain, quantity, rateText, type Column, type TotalRow } from './grid.ts';
 import type { DocumentDetail } from './register-definition.ts';
 
 type PricedColumn = Column<PurchaseOrderLine>;
@@ -20,9 +20,6 @@ type PricedColumn = Column<PurchaseOrderLine>;
 export const discountSign = ({ discounttype }: Discount): string => (isOn(discounttype) ? '$' : '%');
 
 const withSign = (adjustment: Adjustment) => (signed(adjustment) > 0 ? '+' : '') + money(signed(adjustment));
-
-/** With the currency's decimals, or with all that it has. */
-const rateText = (rate: Numeric) => (Number(money(rate)) === numberOf(rate) ? money(rate) : plain(rate));
 
 /** The columns from the price on, as they are read. A form lays its entries over them. */
 export function pricedColumns() {
@@ -89,7 +86,8 @@ export function pricedDetail(document: PricedDocument): Pick<DocumentDetail, 'ta
   const lines = [...document.item_detail, ...document.charge_detail];
   const discounted = lines.some((line) => numberOf(line.discount.discountValue)) ? [discount] : [];
   const adjusted = lines.some((line) => signed(line.adjustment)) ? [subtotal, adjustment] : [];
-  const rest: PricedColumn[] = [price, ...discounted, tax, ...adjusted, total];
+  const taxed = lines.some((line) => line.taxlist.length) ? [tax] : [];
+  const rest: PricedColumn[] = [price, ...discounted, ...taxed, ...adjusted, total];
   const name = (label: string): PricedColumn => ({ label, text: (line) => line.name });
   const amount: PricedColumn = {
     label: text('common_report.lbl15'),

@@ -29,7 +29,7 @@ import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { CommonActions, type VendorChoice } from './common-actions.ts';
 import { DocumentLines, itemChoices } from './document-lines.ts';
-import type { PickField } from './form-definition.ts';
+import type { DocumentPart, PickField } from './form-definition.ts';
 import { plain, type LineTable, type TotalRow } from './grid.ts';
 import { pricedTotals } from './priced-detail.ts';
 import { adjustmentSign, discountTypeSign, PricedTables, type TableOptions } from './priced-tables.ts';
@@ -45,6 +45,13 @@ export interface PricedOptions extends TableOptions {
   /** Laid over every line that is picked. */
   newLine?(): Partial<Line>;
 }
+
+/** For the form's `parts` and `reread`. */
+export const partsOf = ({ order_detail, item_detail, charge_detail }: PricedDocument): DocumentPart[] => [
+  order_detail,
+  ...item_detail,
+  ...charge_detail,
+];
 
 /** Vendor, item lines, extra charges and totals of a form with prices. Made where `inject` works. */
 export class PricedEditor {

@@ -4,7 +4,7 @@ import {
   bookStockInUnit,
   type PhysicalStockLine,
 } from '../../../services/inventory/engine/stock-vouchers.ts';
-import { money, plain, quantity, type Column } from './grid.ts';
+import { money, quantity, rateText, type Column } from './grid.ts';
 
 /** Quantity, price and amount, as they are read. A form lays its entries over them. */
 export function voucherColumns() {
@@ -32,15 +32,13 @@ export function differenceColumns(): Column<PhysicalStockLine>[] {
   };
   const shown = voucherColumns();
   return [
-    { label: text('purchaseorder.lbl_stockonhand'), width: 124, text: book },
-    { ...shown.quantity, label: text('physicalstock.lbl_difference'), width: 116 },
+    { label: text('purchaseorder.lbl_stockonhand'), width: 124, long: true, text: book },
+    { ...shown.quantity, label: text('physicalstock.lbl_difference'), width: 116, long: true },
     { ...shown.amount, label: text('common_report.lbl21'), width: 96 },
   ];
 }
 
 /** A price that may have more decimals than the currency. */
 export function exactPrice(): Column<VoucherLine> {
-  const shown = ({ price }: VoucherLine) =>
-    plain(price) === plain(money(price)) ? money(price) : plain(price);
-  return { ...voucherColumns().price, width: 128, text: shown };
+  return { ...voucherColumns().price, width: 128, text: (line) => rateText(line.price) };
 }

@@ -23,7 +23,7 @@ import { NavigatorService } from '../../../shell/navigator.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { DocumentLines, itemChoices } from './document-lines.ts';
 import { linesChanged, type DateField, type FormDefinition, type TextField } from './form-definition.ts';
-import type { Column } from './grid.ts';
+import { plain, type Column } from './grid.ts';
 import type { RegisterFilters } from './register-definition.ts';
 import { voucherColumns } from './voucher-columns.ts';
 import type { COUNT, VoucherKind } from './voucher-kinds.ts';
@@ -41,6 +41,8 @@ export interface VoucherEditorOptions<Line extends VoucherLine> {
   /** A line as it is sent. */
   outgoing?(line: Line): Line;
 }
+
+const partsOf = ({ voucher_detail, item_detail }: StockVoucher) => [voucher_detail, ...item_detail];
 
 type OwnParts = Pick<FormDefinition, 'headerfor' | 'fields' | 'tables'> & Partial<FormDefinition>;
 
@@ -105,10 +107,8 @@ export class VoucherEditor<Line extends VoucherLine> {
       lockType,
       number: () => this.header.voucher_no,
       storedId: () => this.header.voucherunkid,
-      isOutdated: async (id) => {
-        const { voucher_detail: stored } = await this.invApi.getVoucherRecord(id);
-        return !isLive(stored) || stored.status !== this.header.status;
-      },
+      parts: () => partsOf(this.voucher),
+      reread: async (id) => partsOf(await this.invApi.getVoucherRecord(id)),
       send: () => this.send(),
       print: this.common.hasPrivilege(rights.print) ? print : undefined,
       isChanged: () => linesChanged(this.header.voucherunkid, this.voucher.item_detail),
@@ -137,6 +137,14 @@ export class VoucherEditor<Line extends VoucherLine> {
     const sources = isOn(outletSettings().uselastpurchaserate) ? { last } : {};
     const price = this.catalog.startPrice(item, sources).rate;
     return { ...newVoucherLine(item, this.catalog, author()), ...last, price };
+  }
+
+  quantityColumn(): Column<Line> {
+    return {
+      ...voucherColumns().quantity,
+      text: (line) => plain(line.quantity),
+      enter: (line, quantity) => this.lines.change(line, { quantity } as Partial<Line>),
+    };
   }
 
   /** Typed in, with the last purchase on offer. */

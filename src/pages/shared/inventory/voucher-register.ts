@@ -28,7 +28,7 @@ export interface VoucherRegisterOptions<Line extends VoucherLine, Party> extends
   request(query: ListQuery<Party>): object;
   /** Stands under the number: the voucher's type, or the other outlet. */
   partyOf?(
-    voucher: Pick<VoucherRow, 'foliotypeunkid' | 'outlet_name' | 'to_outletname'>,
+    voucher: Pick<VoucherRow, 'foliotypeunkid' | 'outlet_name' | 'to_outletname'> & { to_outletunkid?: Id },
     tab: string,
   ): string;
   /** Those after the item's name. */

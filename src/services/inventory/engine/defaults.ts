@@ -79,15 +79,17 @@ export function duplicateOf(stored: PurchaseOrderRecord, orderno: string, by: Au
     status: '',
     orderno,
     purchaseorder_datetime: by.now,
+    updated: 0,
   });
   const lines = [...order.item_detail, ...order.charge_detail];
   const parts = lines.flatMap((line) => [line, line.discount, line.adjustment, ...line.taxlist]);
   for (const part of [header.discount, header.adjustment, ...parts]) {
     delete part.purchaseorderunkid;
     delete part.purchaseordertranunkid;
+    Object.assign(part, { updated: 0 });
   }
   for (const line of lines) {
-    Object.assign(line, { tran_datetime: by.now, updated: 0 });
+    line.tran_datetime = by.now;
     delete line.parentunkid;
     delete line.receive_history;
     delete line.received_qty;

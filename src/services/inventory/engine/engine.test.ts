@@ -88,9 +88,11 @@ it.each<[number, Partial<PurchaseOrderLine>, number, string]>([
   [20, { qty: 3 }, 6.67, '0 0.01'],
 ])('works a typed total of %s back for %j', (total, fields, rate, adjustment) => {
   const line = lineOf(fields);
+  line.adjustment.foliodetailunkid = 'stored';
   reverseCalculation(line, total, master);
   getTranDetail(line, master);
-  const { adjustmenttype, adjustmentAmount } = line.adjustment;
+  const { adjustmenttype, adjustmentAmount, foliodetailunkid } = line.adjustment;
+  expect(foliodetailunkid).toBe('stored');
   expect([line.rate, `${adjustmenttype} ${adjustmentAmount}`, Number(line.amount)]).toEqual([
     rate,
     adjustment,
@@ -109,8 +111,8 @@ it('keeps the tax rates of a stored line until its group is changed', () => {
   expect(line).toMatchObject({ amount: '110.00', taxgroupchanged: 1 });
 });
 
-it('leaves no id of the stored order in its duplicate', () => {
-  const keys = { purchaseorderunkid: 'old', purchaseordertranunkid: 'old' };
+it('leaves no id or mark of the stored order in its duplicate', () => {
+  const keys = { purchaseorderunkid: 'old', purchaseordertranunkid: 'old', updated: 'old' };
   const line = lineOf({ taxgroupunkid: '5', parentunkid: 'old' });
   const order = { ...createDefaultPo(by), item_detail: [line] };
   const { discount, adjustment } = order.order_detail;

@@ -87,7 +87,8 @@ export function reverseCalculation(
   rateDigits = master.digits,
 ): void {
   line.rate = roundTo(rateFor(total, line, master), rateDigits);
-  line.adjustment = noAdjustment();
+  // A stored adjustment is changed: a second one beside it would count, too.
+  Object.assign(line.adjustment, noAdjustment());
   getTranDetail(line, master, isStored);
   const rest = roundTo(total - numberOf(line.amount), master.digits, total);
   line.adjustment.adjustmenttype = rest < 0 ? '0' : '1';

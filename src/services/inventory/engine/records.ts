@@ -173,7 +173,8 @@ export interface PurchaseOrderRecord extends PricedDocument {
     Origin & {
       purchaseorderunkid: Id;
       status: PurchaseOrderStatus;
-      comment: string;
+      /** An order made from indents or a market list has none. */
+      comment?: string | null;
       orderno: string;
       purchaseorder_datetime: string;
     };

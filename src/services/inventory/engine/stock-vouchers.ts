@@ -39,20 +39,25 @@ export function unitFields(catalog: ItemCatalog, itemId: Id, unitId: Id) {
 
 /** One of the item in its own unit and at its own price, not computed yet. */
 export function newVoucherLine(item: InventoryItem, catalog: ItemCatalog, { origin, now }: Author) {
-  const { name, itemmasterunkid, unitunkid } = item;
+  const { name, itemmasterunkid, unitunkid, units } = item;
   return {
     name,
     itemmasterunkid,
     unitunkid,
+    units,
     ...unitFields(catalog, itemmasterunkid, unitunkid),
     quantity: 1,
     price: numberOf(item.purchaserate),
     amount: 0,
     lastpurchaserate: 0,
+    lastpurchasedate: '',
+    lastpurchaseunit: '',
     physicalstock: null,
     bookstock: null,
     stockunkid: null,
     voidreasonunkid: null,
+    voiduserunkid: null,
+    voiddatetime: null,
     userunkid: origin.userunkid,
     tran_datetime: now,
     updated: 0,
