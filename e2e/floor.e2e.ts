@@ -3,6 +3,7 @@ import type { OrderRecord } from '../src/order/engine/order-record.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { actOn, onFloor, openFloor, panel, seat, table, tapTable } from './floor-steps.ts';
+import { cutLine, mendLine } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -20,15 +21,13 @@ import {
 } from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
 import { payButton, payCash, settlement } from './settlement-steps.ts';
-import { button, dismissAlert, field } from './steps.ts';
+import { button, dismissAlert, field, signIn } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
 
 const [BREAD, RIBS, PRAWNS] = ['Garlic bread', 'Barbecue ribs', 'Garlic prawns'];
-
-const BACK_OFFICE = /index\.php|torv/;
 
 const ordersOn = async (office: BackOffice, name: string) =>
   (await office.demo<(OrderRecord & { state: string })[]>('table/folio')).filter(
@@ -102,7 +101,6 @@ test('a table is seated, its mains are held and fired, and its order voided, on 
 
 test('offline the floor works from the device, and a reload keeps the order of a table', async ({
   page,
-  context,
   office,
 }) => {
   await openFloor(page, office, 'waiter');
@@ -116,14 +114,7 @@ test('offline the floor works from the device, and a reload keeps the order of a
   await button(table(page, '5'), 'Start a new order').tap();
   await expect(lines(page)).toHaveCount(1);
 
-  const status = page.locator('.headbar .sync').last();
-  // The line to the back office is cut; the kitchen's printer is on the local network.
-  await context.route(BACK_OFFICE, (route) => route.abort());
-  await expect(async () => {
-    // Nobody listens in the first seconds after a start.
-    await page.evaluate(() => dispatchEvent(new Event('offline')));
-    await expect(status).toHaveAccessibleName(/Offline/, { timeout: 1000 });
-  }).toPass();
+  await cutLine(page);
   await takeWithHeldMains(page);
   await expect(table(page, '5')).toContainText('1 Running');
   await expect(table(page, '5')).not.toContainText('Not saved');
@@ -139,12 +130,10 @@ test('offline the floor works from the device, and a reload keeps the order of a
   expect(await ordersOn(office, '5')).toEqual([]);
   await expectTickets(office, 'Kitchen', BREAD, RIBS);
 
-  await context.unroute(BACK_OFFICE);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await mendLine(page);
   await expect
     .poll(() => ordersOn(office, '5'), { timeout: 30_000 })
     .toMatchObject([{ orderdata: [PRAWNS, BREAD, RIBS].map((product_name) => ({ product_name, hold: 0 })) }]);
-  await expect(status).toHaveAccessibleName(/Online$/);
   await expect(row).toHaveCount(1);
   await openFromMenu(page, 'Dine-in');
   await expect(table(page, '5')).toContainText('1 Running');
@@ -214,7 +203,6 @@ test('the guest is asked for at payment, and the terminal itself frees what it h
   await payButton(page).tap();
   await field(dialog(page), 'Guest name').fill('Ada <b>');
   await answer(page, 'Update');
-  await dismissAlert(page, 'Change due');
   await onFloor(page);
   await expectFreed('9');
   expect(await ordersOn(office, '9')).toMatchObject([{ state: 'settled', guestdata: { fname: 'Ada <b>' } }]);
@@ -235,6 +223,20 @@ test('the guest is asked for at payment, and the terminal itself frees what it h
   await button(page.locator('user-action'), 'Log out').tap();
   await answer(page, 'Log out');
   await expectFreed('7');
+});
+
+test('what an expired session has left locked is freed after the next login', async ({ page, office }) => {
+  await openFloor(page, office, 'waiter');
+  await actOn(page, '13', 'Recall');
+  await expect.poll(() => lockCount(office)).toBe(1);
+  await office.demo('play', { as: 'token', do: 'end' });
+  await page.reload();
+  await expect(page.locator('page-login')).toBeVisible();
+  expect(await lockCount(office)).toBe(1);
+
+  await signIn(page, 'waiter');
+  await onFloor(page);
+  await expect.poll(() => lockCount(office)).toBe(0);
 });
 
 test('who may not recall settles on the floor, and a cancelled settlement frees the order', async ({
@@ -281,10 +283,13 @@ test('waiters get their tables, orders their waiter, and a failed load frees no 
   await button(page, 'Assign waiters').tap();
   await expect(table(page, '2')).toContainText('Tom Ashby');
 
-  await office.demo('faults', { path: 'frontservice/gettableguestlist', kind: 'http', status: 500 });
+  // However many: the load that ended the assignment may still be under way.
+  const path = 'frontservice/gettableguestlist';
+  await office.demo('faults', { path, kind: 'http', status: 500, times: 99 });
   await button(page, 'Dining room').tap();
   await expect(page.getByRole('alert')).toContainText('could not be loaded');
   await expect(table(page, '7')).toContainText('1 Running');
+  await office.demo('faults', undefined, 'DELETE');
   await button(page, 'Try again').tap();
   await expect(page.locator('.legend')).toBeVisible();
 

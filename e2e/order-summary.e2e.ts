@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { cutLine } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -139,7 +140,6 @@ test.describe('today', () => {
 
   test('a refused list can be tried again; offline the terminal lists what it has saved', async ({
     page,
-    context,
     office,
   }) => {
     const reply = { status: 'error', message: 'The day is being closed.' };
@@ -157,9 +157,7 @@ test.describe('today', () => {
 
     await openFromMenu(page, 'Take away');
     await tapItem(page, 'Garlic bread');
-    await context.route(/index\.php|torv/, (route) => route.abort());
-    await page.evaluate(() => dispatchEvent(new Event('offline')));
-    await expect(page.locator('header .sync')).toContainText('Offline');
+    await cutLine(page);
     await save(page);
     await press(page, 'Close');
     await summary(page).getByRole('searchbox').fill('takeaway');

@@ -93,3 +93,19 @@ test('an outside hotel is charged from the order screen, and a refusal keeps the
   await expect(room(page, '101')).toBeVisible();
   expect(await office.demo('table/hotel_charge')).toMatchObject([{ kind: 'room', voided: false }]);
 });
+
+test('the order of a guest who has left can be declined, and no new one is offered', async ({
+  page,
+  office,
+}) => {
+  await office.demo('play', { as: 'guest', do: 'enable' });
+  await office.demo('play', { as: 'guest', do: 'order', place: 'Room 105' });
+  await office.demo('table/stay', { where: { room: '105' }, set: { room: '999' } });
+  await landOn(page, office, '3');
+  await expect(room(page, '105')).toContainText('Checked Out');
+  await expect(room(page, '105').getByRole('button')).toHaveCount(1);
+  await room(page, '105').locator('.body').tap();
+  await expect(panel(page).locator('.actions')).toHaveText(/^\s*Block\s*Decline\s*View\s*$/);
+  await panel(page).getByRole('tab', { name: 'Running' }).tap();
+  await expect(panel(page).locator('.actions')).toHaveText(/^\s*$/);
+});

@@ -57,7 +57,7 @@ export async function payCash(page: Page, { amount = '', sign = '' } = {}): Prom
   if (sign) await chooseCurrency(page, sign);
   if (amount) await tender(page, amount);
   await payButton(page).click();
-  await dismissAlert(page, 'Change due');
+  if (amount) await dismissAlert(page, 'Change due');
   await expect(settlement(page)).toHaveCount(0);
 }
 

@@ -144,7 +144,6 @@ test('a payment whose save was refused is not booked on an order that has shrunk
   await office.demo('faults', refusal('order/save', { message: 'Not now' }));
   await payButton(page).click();
   await dismissAlert(page, 'Not now');
-  await dismissAlert(page, 'Change due');
   await button(line(page, 'Greek salad'), 'Remove').click();
   await press(page, 'Save');
   await dismissAlert(page, 'more than the total');
@@ -188,7 +187,6 @@ test('an order that costs nothing is closed by its receipt number', async ({ pag
   await office.demo('table/folio', { where: { foliounkid }, set: { orderdata: free } });
   await landOn(page, office, ORDER_SUMMARY);
   await settleRow(page, 'BK-1');
-  await tender(page, '1');
   await payButton(page).click();
   await answer(page, 'Yes');
   await expect(rowOf(page, 'BK-1')).toHaveCount(0);

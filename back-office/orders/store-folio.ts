@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { num, round4, roundTo, text4 } from '../../src/order/engine/amounts.ts';
 import { findOrderTotal } from '../../src/order/engine/find-order-total.ts';
-import { isSettled } from '../../src/order/engine/is-settled.ts';
+import { isClosed } from '../../src/order/engine/is-settled.ts';
 import { divisorOf } from '../../src/order/engine/line-facts.ts';
 import { VoidKind, type OrderHeader, type StoredPart } from '../../src/order/engine/order-record.ts';
 import { changeStock } from '../catalog/look-ups.ts';
@@ -49,9 +49,7 @@ function sumUp(folio: Folio): void {
     folio.roundoff[0].amount = text4(num(folio.roundoff[0].amount) + drift);
     folio.sums = totals();
   }
-  // What costs nothing gets no payment, only its receipt number.
-  const isOnTheHouse = !!folio.guestdata.receiptno && roundTo(folio.sums.finalTotal, digits) === 0;
-  folio.state = folio.voided?.kind ?? (isOnTheHouse || isSettled(folio, digits) ? 'settled' : 'running');
+  folio.state = folio.voided?.kind ?? (isClosed(folio, digits) ? 'settled' : 'running');
 }
 
 /** "header" and the ids of the parts that differ, came or went. */

@@ -5,7 +5,15 @@ import type { OrderRecord } from './order-record.ts';
 
 /** A live payment exists and nothing is due in the currency's `digits`. Leaves the order as it is. */
 export function isSettled(order: OrderRecord, digits: number): boolean {
-  if (!order.paymentdata?.some(isLive)) return false;
+  return !!order.paymentdata?.some(isLive) && nothingDue(order, digits);
+}
+
+/** Settled, or on the house: what costs nothing gets no payment, only its receipt number. */
+export function isClosed(order: OrderRecord, digits: number): boolean {
+  return (!!order.guestdata.receiptno || !!order.paymentdata?.some(isLive)) && nothingDue(order, digits);
+}
+
+function nothingDue(order: OrderRecord, digits: number): boolean {
   const extrachargedata = order.extrachargedata?.map((charge) => ({ ...charge }));
   return roundTo(findOrderTotal({ ...order, extrachargedata }).baldue, digits) <= 0;
 }

@@ -76,6 +76,17 @@ describe('saving online', () => {
     await expect.poll(guestMessages).toEqual(['ONORDERPLACEMENT']);
   });
 
+  it('lets an order that costs nothing leave the device with its receipt number', async () => {
+    const till = await Till.open();
+    const order = { ...(await till.take()), extrachargedata: [] };
+    Object.assign(order.orderdata[0], { baseprice: 0, totalprice: 0, tax: [] });
+    const saved = await till.save(order);
+    expect(await till.database.getAllOrders()).toHaveLength(1);
+    Object.assign(saved.guestdata, { generateReceiptNo: 1, updated: 2 });
+    await till.save(saved);
+    expect(await till.database.getAllOrders()).toEqual([]);
+  });
+
   it('succeeds when the order is stored but cannot be read back', async () => {
     const till = await Till.open();
     await fault('order/get', 'http');

@@ -14,6 +14,7 @@ import {
   type RegroupOperation,
   type SavedOrders,
 } from '../api/order-api.service.ts';
+import { isClosed } from '../engine/is-settled.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
 import { EarlierSaves } from './earlier-saves.ts';
@@ -81,9 +82,10 @@ export class SaveRoad {
     return reply;
   }
 
-  /** After the back office has stored `sent`, its copy becomes the local one; a settled order leaves. */
+  /** After the back office has stored `sent`, its copy becomes the local one; a closed order leaves. */
   async updateLocalOrder(sent: OrderRecord, saved: OrderRecord): Promise<void> {
-    await this.databaseService.keepSavedOrder(sent, this.followUps.isSettled(saved) ? undefined : saved);
+    const closed = isClosed(saved, this.common.getCurDigitsAfterDecimal());
+    await this.databaseService.keepSavedOrder(sent, closed ? undefined : saved);
   }
 
   private async save(order: OrderRecord): Promise<SaveResult> {

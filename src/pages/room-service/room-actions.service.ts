@@ -3,7 +3,6 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { text } from '../../core/texts/text.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
@@ -55,8 +54,6 @@ export class RoomActions {
   }
 
   async openNewOrder(room: Room): Promise<void> {
-    if (room.checkedoutGuest)
-      return this.failures.tell('Warning', text('roomservice.lbl_already_guest_checkout'));
     if (!this.orderActions.checkMenu()) return;
     if (!this.common.hasPrivilege(Privilege.newOrder)) {
       return this.failures.tell('Warning', "You don't have permission to take new order.");

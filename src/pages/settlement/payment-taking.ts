@@ -42,12 +42,19 @@ export class PaymentTaking {
   private readonly failures = new Failures('SETTLEMENT');
   private readonly common = new Common();
 
+  /** With nothing due there may be no amount to enter. */
+  get mayPay(): boolean {
+    const { settlement, order } = this.open;
+    const { baldue } = settlement.totals;
+    return (
+      settlement.entry.tendered > 0 || (baldue === 0 && (!order.guestdata.receiptno || this.postsNothing))
+    );
+  }
+
   async savePayment(): Promise<SettlementResult | undefined> {
     const { settlement, order, objPayment: tender } = this.open;
     if (settlement.totals.baldue === 0) {
-      // That hotel system also wants to hear of an order that costs nothing.
-      const postsNothing = tender && isExternalPosting(tender) && this.common.isPMSActive('GUESTLINE');
-      if (postsNothing) return this.processPayment(tender);
+      if (tender && this.postsNothing) return this.processPayment(tender);
       if (!order.guestdata.receiptno) return this.finishWithoutPayment();
     }
     if (!tender) return void this.failures.tell('Alert', text('front_common.lbl_selectpaymenttype'));
@@ -67,6 +74,12 @@ export class PaymentTaking {
     return { action: 'CHANGE', data: order, changeDue: changedue, ...(paid && { settleOrderWithPrint }) };
   }
 
+  /** One hotel system also wants to hear of an order that costs nothing. */
+  private get postsNothing(): boolean {
+    const tender = this.open.objPayment;
+    return !!tender && isExternalPosting(tender) && this.common.isPMSActive('GUESTLINE');
+  }
+
   private async processPayment(tender: Tender, surcharge?: Surcharge): Promise<SettlementResult | undefined> {
     const { open } = this;
     const payment = open.settlement.paymentOf(tender, shownTime(), surcharge);
@@ -77,7 +90,7 @@ export class PaymentTaking {
       if (isGatewayTender(line)) return void (await this.cardPayment.take(payment));
       if (kind === 'POSTING') return await this.roomPayment.post(line);
       if (kind === 'CITYLEDGER' && !(await this.mayPutOnAccount(line))) return undefined;
-      if (kind === 'CASH' && changedue.show) {
+      if (kind === 'CASH' && changedue.amountNonFormatted) {
         const { entry, totals } = open.settlement;
         const table = changeTable(entry, changedue, totals.finalTotal + (surcharge?.growth ?? 0));
         void this.zqAlert.showAlertMessage(text('front_common.lbl_changedue'), table);

@@ -55,12 +55,12 @@ export class SettlementComponent extends Dialog<SettlementResult> implements OnI
 
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly taking = inject(PaymentTaking);
   private readonly common = new Common();
   private underWay = false;
 
   protected readonly open = inject(OpenSettlement);
   protected readonly choice = inject(TenderChoice);
+  protected readonly taking = inject(PaymentTaking);
   protected readonly digitRows = [
     ['7', '8', '9'],
     ['4', '5', '6'],

@@ -9,6 +9,7 @@ import { OrderService } from '../../order/order.service.ts';
 import { OrderPrinter } from '../../order/ports.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ReprintDialog } from './reprint-dialog.ts';
+import { hasUnsavedChanges } from './unsaved-orders.ts';
 
 /** Of the header's `updated`. */
 const ONLY_PARTS_CHANGED = 2;
@@ -38,6 +39,8 @@ export class KotReprint {
   }
 
   private async saveFired(read: OrderRecord, chosen: OrderItemLine[]): Promise<true> {
+    if (hasUnsavedChanges([read.guestdata.foliounkid]))
+      throw new Refusal(text('order.lbl_save_changes_first'));
     const orderdata = read.orderdata.map(
       (line) => chosen.find(({ itemorderid }) => itemorderid === line.itemorderid) ?? line,
     );

@@ -16,6 +16,7 @@ import { PoleDisplayService } from '../peripherals/pole-display.service.ts';
 import { KotReprint } from './kot-reprint.ts';
 import { OrderLocks } from './order-locks.service.ts';
 import { type OwnedOrder, OwnerChange } from './owner-change.ts';
+import { hasUnsavedChanges } from './unsaved-orders.ts';
 
 /** An order as a list knows it. The right to recall it goes by `due`. */
 export type OrderKeys = OrderRef & { due?: Numeric };
@@ -59,6 +60,14 @@ export class OrderActions {
     );
   }
 
+  /** Unless the user has left changes to one of these orders unsaved, and is told. */
+  checkSaved(foliounkids: readonly (string | undefined)[]): boolean {
+    return (
+      !hasUnsavedChanges(foliounkids) ||
+      this.failures.refusal('Warning', text('order.lbl_save_changes_first'))
+    );
+  }
+
   /** The order for the order screen, which takes the lock. With `toSettle` the right to settle decides. */
   recall(keys: OrderKeys, { toSettle = false } = {}): Promise<OrderRecord | undefined> {
     return this.failures.attempt(() =>
@@ -73,6 +82,7 @@ export class OrderActions {
 
   /** Settles over the list. True once the payments are saved; `printBySwitch` obeys print-on-settle too. */
   async settle(keys: OrderKeys, { printBySwitch = false } = {}): Promise<boolean> {
+    if (!this.checkSaved([keys.foliounkid])) return false;
     const order = await this.recall(keys, { toSettle: true });
     if (!order) return false;
     const { foliounkid, guestunkid } = order.guestdata;
@@ -107,12 +117,14 @@ export class OrderActions {
     orders: SelectedOrder[],
     { notice = 'Successfully voided the order(s)!' } = {},
   ): Promise<boolean> {
-    if (!this.checkOnline() || !(await unlessDismissed(this.orderOp.initVoidOrder(orders)))) return false;
+    if (!this.checkOnline() || !this.checkSaved(orders.map(({ foliounkid }) => foliounkid))) return false;
+    if (!(await unlessDismissed(this.orderOp.initVoidOrder(orders)))) return false;
     this.zqAlert.showNotification(notice);
     return true;
   }
 
   async changeOwner(orders: readonly OwnedOrder[]): Promise<boolean> {
-    return this.checkOnline() && this.ownerChange.change(orders);
+    const foliounkids = orders.map(({ foliounkid }) => foliounkid);
+    return this.checkOnline() && this.checkSaved(foliounkids) && this.ownerChange.change(orders);
   }
 }

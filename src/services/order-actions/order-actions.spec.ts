@@ -6,7 +6,9 @@ import { OrderPrinter, SettlementDialog, type SettlementResult } from '../../ord
 import { demo } from '../../testing/back-office.ts';
 import { button, option } from '../../testing/dialog-gestures.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { RegroupActions } from '../regroup/regroup-actions.service.ts';
 import { OrderActions } from './order-actions.service.ts';
+import { signedInOwner } from './unsaved-orders.ts';
 
 const actions = () => TestBed.inject(OrderActions);
 const locks = () => demo<unknown[]>('table/lock');
@@ -37,6 +39,24 @@ describe('settling from a list', () => {
     expect(await locks()).toEqual([]);
     expect((await foliosOf(order))[0].state).toBe(state);
   });
+});
+
+it('touches no order to which the user has left unsaved changes here', async () => {
+  const till = await Till.open();
+  const order = await till.save(await till.take());
+  const foliounkid = order.guestdata.foliounkid!;
+  till.storage.add('unsavedDirtyOrders', [{ modified: order, original: order, owner: signedInOwner() }]);
+  const deeds = [
+    () => actions().settle(order.guestdata),
+    () => actions().voidOrders([{ foliounkid, isSettled: false, orderDate: '', hasGuestlinetype: false }]),
+    () => TestBed.inject(RegroupActions).splitOrder(order.guestdata),
+  ];
+  for (const deed of deeds) {
+    const done = deed();
+    await answer('save or close it first', 'OK');
+    expect(await done).toBe(false);
+  }
+  till.storage.remove('unsavedDirtyOrders');
 });
 
 describe('reprinting', () => {

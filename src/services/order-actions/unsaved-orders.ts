@@ -1,5 +1,6 @@
 import { Common } from '../../core/common.ts';
-import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { sameId } from '../../core/records/values.ts';
+import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { claimTab, THIS_TAB } from './this-tab.ts';
 
 /** An open order that is new or changed. Its identity is `modified.guestdata.guestunkid`. */
@@ -7,6 +8,8 @@ export interface UnsavedOrderEntry {
   modified: OrderRecord;
   /** As it was loaded or last saved. */
   original: OrderRecord;
+  /** The lines as they were at the last attempt to save them. */
+  attempted?: OrderItemLine[];
   /** In the record store: company, outlet and user of the screen that had it open. */
   owner?: string;
   /** In the record store: the browser tab that has it open. */
@@ -47,3 +50,10 @@ export const storedUnsavedOrders = (): UnsavedOrderEntry[] => [
   ...(common.storage.get('setAsideOrders') || []),
   ...(common.storage.get('unsavedDirtyOrders') || []).filter((entry) => !isInOtherTab(entry)),
 ];
+
+/** The user has left changes to one of these saved orders unsaved here. Once a list has changed it, they can't be saved. */
+export const hasUnsavedChanges = (foliounkids: readonly (string | undefined)[]): boolean =>
+  storedUnsavedOrders().some(
+    ({ owner, modified }) =>
+      owner === signedInOwner() && foliounkids.some((id) => id && sameId(id, modified.guestdata.foliounkid)),
+  );

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered } from '../../core/api/refusal.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import type { RegroupOperation, SavedOrders } from '../../order/api/order-api.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -7,6 +8,7 @@ import { soldLinesOf } from '../../order/engine/regroup/portions.ts';
 import type { SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { NOT_SYNCHRONISED, type OrderRef } from '../../order/roads/recall-road.ts';
+import { OrderActions } from '../order-actions/order-actions.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 
@@ -37,6 +39,8 @@ function contentOf(orders: OrderRecord[]): string {
 @Injectable({ providedIn: 'root' })
 export class RegroupSave {
   private readonly orderOp = inject(OrderService);
+  private readonly orderActions = inject(OrderActions);
+  private readonly storage = inject(StorageService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ORDEROPERATION');
 
@@ -44,6 +48,7 @@ export class RegroupSave {
   async read(orders: readonly OrderRef[]): Promise<OrderRecord[]> {
     if (!orders.every(({ foliounkid }) => foliounkid))
       throw this.failures.refusal('Warning', NOT_SYNCHRONISED);
+    if (!this.orderActions.checkSaved(orders.map(({ foliounkid }) => foliounkid))) throw false;
     const joined = (key: keyof OrderRef) => orders.map((order) => order[key] ?? '').join(',');
     const keys = { foliounkid: joined('foliounkid'), guestunkid: joined('guestunkid') };
     const read = await this.failures.attempt(() => this.orderOp.getOrderForSplitMerge(keys));
@@ -73,7 +78,11 @@ export class RegroupSave {
   /** One request for the whole set, so that it is stored whole or not at all. */
   async save(set: SplitMergeTransferSet, operation: RegroupOperation): Promise<SavedOrders> {
     try {
-      return await this.loader.during(() => this.orderOp.saveSpliteMergeTransfer(set, operation));
+      return await this.loader.during(async () => {
+        // Should the application die from here on, the numbers of the new orders stay taken.
+        await this.storage.flush();
+        return this.orderOp.saveSpliteMergeTransfer(set, operation);
+      });
     } catch (failure) {
       const fallback = isUnanswered(failure) ? text('order.lbl_regroup_unanswered') : NOT_DONE[operation];
       throw this.failures.report(failure, { title: 'Warning', fallback });

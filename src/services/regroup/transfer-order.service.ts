@@ -17,6 +17,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { OrderActions } from '../order-actions/order-actions.service.ts';
 import { RegroupEditors } from './regroup-editors.ts';
 import { RegroupSave } from './regroup-save.ts';
 import { type Table, TransferTarget } from './transfer-target.ts';
@@ -33,6 +34,7 @@ export class TransferOrderService {
   private readonly loader = inject(LoaderService);
   private readonly modalCtrl = inject(ModalService);
   private readonly editors = inject(RegroupEditors);
+  private readonly orderActions = inject(OrderActions);
   private readonly regroupSave = inject(RegroupSave);
   private readonly transferTarget = inject(TransferTarget);
   private readonly failures = new Failures('TRANSFER');
@@ -84,6 +86,7 @@ export class TransferOrderService {
   }
 
   private async transferTable(orders: OrderRecord[]): Promise<void> {
+    if (!this.orderActions.checkSaved(orders.map(({ guestdata }) => guestdata.foliounkid))) throw false;
     const table = await this.transferTarget.chooseTable(orders[0].guestdata.tableunkid);
     const moved = await this.loader.during(() => Promise.all(orders.map((order) => this.move(order, table))));
     const stayed = orders

@@ -109,6 +109,10 @@ describe('the tendered amount', () => {
     [25, '1 . 2 3 4 5 6', '1.2345'],
     [25, '+10 +10', '45'],
     [25, '1 2 < < 4', '4'],
+    [87.5, '< 2', '87.2'],
+    [22.3755, '< 5', '22.35'],
+    [25, '+10 7', '7'],
+    [25, '1 exact 2', '2'],
     [25, '1 00 00 00 00 00 00 00 0 9', '1000000000000000'],
     [25.5, 'near', '26.00'],
   ])('on %d, %s gives %s', (due, keys, expected) => {
@@ -116,10 +120,20 @@ describe('the tendered amount', () => {
     for (const key of keys.split(' ')) {
       if (key === '<') entry.backspace();
       else if (key === 'near') entry.addNearValue();
+      else if (key === 'exact') entry.addExactValue();
       else if (key.startsWith('+')) entry.addSpecialDigit(key.slice(1));
       else entry.addDigit(key);
     }
     expect(entry.moneytender).toBe(expected);
+  });
+
+  it('is typed anew for each payment', () => {
+    const bill = billOf(87.5);
+    bill.entry.addDigit('4');
+    bill.take(bill.paymentOf(CASH, SHOWN));
+    bill.entry.addDigit('2');
+    bill.entry.addDigit('0');
+    expect(bill.entry.tendered).toBe(20);
   });
 
   it('goes along into another currency and back, and its change becomes a tip in the base currency', () => {

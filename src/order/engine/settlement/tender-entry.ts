@@ -33,7 +33,8 @@ export class TenderEntry {
   /** The decimals with which the screen shows every amount. */
   private readonly digits: number;
   private balanceInBase = 0;
-  private hasTyped = false;
+  /** False while the amount was put there for the cashier: the next digit then replaces it. */
+  private isTyped = false;
 
   constructor(baseCurrency: Currency, digits: number) {
     this.baseCurrency = this.selectedCurrency = baseCurrency;
@@ -94,14 +95,14 @@ export class TenderEntry {
   reset(balanceInBase: number): void {
     this.currencyChange(this.baseCurrency);
     this.balanceInBase = balanceInBase;
-    this.moneytender = String(balanceInBase);
+    this.put(String(balanceInBase));
   }
 
   /** The bill has grown by what this very payment costs, so due and change stay as they were. */
   raise(growthInBase: number): void {
     const { due, change } = this;
     this.balanceInBase = round4(this.balanceInBase + growthInBase);
-    this.moneytender = String(tidy(this.baldue + change - due, this.baldue));
+    this.put(String(tidy(this.baldue + change - due, this.baldue)));
   }
 
   /** What was tendered is converted along. */
@@ -109,36 +110,43 @@ export class TenderEntry {
     const inBase = this.toBase(this.tendered);
     this.selectedCurrency = currency;
     this.activeDenomination = denominationsOf(currency);
-    this.moneytender = String(this.fromBase(inBase));
+    this.put(String(this.fromBase(inBase)));
   }
 
-  /** The dialog's first key replaces the balance; all later ones go on with what stands. */
   addDigit(key: string): void {
-    const typed = this.hasTyped ? this.moneytender : '';
+    const typed = this.isTyped ? this.moneytender : '';
     const decimals = typed.split('.').at(1);
     if (decimals !== undefined && (key === '.' || decimals.length >= MOST_DECIMALS)) return;
-    this.hasTyped = true;
+    this.isTyped = true;
     if (decimals === undefined && !num(typed)) this.moneytender = key === '.' ? '0.' : key;
     else if (typed.length < LONGEST) this.moneytender = typed + key;
   }
 
   addSpecialDigit(denomination: string): void {
-    this.moneytender = String(tidy(this.tendered + num(denomination)));
+    this.put(String(tidy(this.tendered + num(denomination))));
   }
 
+  /** Takes the last digit that the cashier sees, and lets the next ones go on from there. */
   backspace(): void {
-    this.moneytender = this.moneytender.slice(0, -1) || '0';
+    const shown = this.isTyped ? this.moneytender : String(roundTo(this.tendered, this.digits));
+    this.moneytender = shown.slice(0, -1) || '0';
+    this.isTyped = true;
   }
 
   clearMoneyTender(): void {
-    this.moneytender = '0';
+    this.put('0');
   }
 
   addNearValue(): void {
-    this.moneytender = this.nearduevalue;
+    this.put(this.nearduevalue);
   }
 
   addExactValue(): void {
-    this.moneytender = this.exactduevalue;
+    this.put(this.exactduevalue);
+  }
+
+  private put(amount: string): void {
+    this.moneytender = amount;
+    this.isTyped = false;
   }
 }
