@@ -1,4 +1,5 @@
 import { type DestroyRef, ErrorHandler, inject, Injectable } from '@angular/core';
+import type { OrderRecord } from '../order/engine/order-record.ts';
 import type { DatabaseOperation } from './database/database.service.ts';
 import type { SyncNotice } from './sync/sync-messages.ts';
 import type { UpdateNotice } from './update/update-notice.ts';
@@ -38,6 +39,8 @@ export interface AppEvents {
   'electron:shortcutpress': string;
   'app:callFromSyncService': SyncNotice;
   'app:databaseOperation': DatabaseOperation;
+  /** Orders changed offline, as the back office has just taken them. */
+  'app:ordersSent': OrderRecord[];
   'app:block': { action: 'block'; block: boolean; value?: string };
 }
 

@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../core/api/api.service.ts';
-import { submitForm } from '../core/api/downloads.ts';
 import { accepted } from '../core/api/refusal.ts';
 import { Common } from '../core/common.ts';
 import { NetworkStatusService } from '../core/network/network-status.service.ts';
@@ -11,6 +10,7 @@ import { AppPlatform } from '../platform/app-platform.ts';
 import { NOT_REACHED } from '../platform/printing/printer-bridge.ts';
 import { settings } from '../platform/settings.ts';
 import { Failures } from '../ui/failures.ts';
+import { ViewerWindow } from '../ui/viewer-window.ts';
 import { customBillOf, type CustomBillRecord, DETAILED_BILL } from './engine/custom-bill.ts';
 import { jobFor } from './engine/routing.ts';
 import { PrintMessages } from './print-messages.ts';
@@ -28,6 +28,7 @@ export class CustomBillService {
   private readonly renderer = inject(PrintRenderer);
   private readonly localPrintService = inject(LocalPrintService);
   private readonly messages = inject(PrintMessages);
+  private readonly viewerWindow = inject(ViewerWindow);
   private readonly failures = new Failures('PRINTING');
   private readonly common = new Common();
 
@@ -60,7 +61,7 @@ export class CustomBillService {
     if (AppPlatform.isWeb) {
       const { mrt } = accepted(await this.API.doGetMRT<unknown, { mrt: string }>({ mrtname: mrtName }));
       const fields = { jsondataForm: reportData, mrt: JSON.stringify(parseJson(mrt) ?? null) };
-      return submitForm(this.API.getReportingtoolAPI(), fields, '_blank');
+      return this.viewerWindow.show(fields);
     }
     const devices = this.renderer.getDevices('MINIREPORT');
     if (!devices.length)

@@ -47,6 +47,21 @@ describe('the record store at a start', () => {
     expect(all(await start())).toEqual({ islogin: 'true', appSetting: '{"next_counter":10}' });
   });
 
+  it('keeps them when somebody changes a record before they are read', async () => {
+    const onDisk = Object.entries<string>(localStorage);
+    texts.set('appSetting', '{"next_counter":10}');
+    await texts.flush();
+    for (const [key, text] of onDisk) localStorage.setItem(key, text);
+
+    const hasty = new RecordTexts();
+    const opened = hasty.open(true);
+    hasty.set('acid', 'another token');
+    await opened;
+    await hasty.flush();
+    localStorage.clear();
+    expect((await start()).get('appSetting')).toBe('{"next_counter":10}');
+  });
+
   it.each<[string, () => unknown]>([
     ['an emptied storage', () => localStorage.clear()],
     ['a record cut short', () => localStorage.setItem('appSetting', '{"next_')],

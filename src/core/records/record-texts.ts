@@ -16,16 +16,24 @@ export class RecordTexts {
   /** What the key-value storage had no room for. */
   private readonly overflow = new Map<string, string>();
   private readonly changed = new Set<string>();
+  /** Until the journal has been read: what changed meanwhile. Written at once, it would take an old storage along. */
+  private early?: Set<string>;
   private journalIsWhole = false;
   private writing = Promise.resolve();
 
   /** Before anything reads a record. Never rejects: a terminal without its journal still takes orders. */
   async open(withJournal: boolean): Promise<void> {
-    if (withJournal) this.journal = new RecordJournal();
+    if (withJournal) {
+      this.journal = new RecordJournal();
+      this.early = new Set();
+    }
     const notJson = await this.recover().catch((error: unknown) => {
       console.warn('No record journal', error);
       return this.notJson();
     });
+    const { early = [] } = this;
+    this.early = undefined;
+    for (const key of early) this.note(key);
     const garbled = notJson.filter((key) => /^[[{]/.test(this.get(key)!));
     // Nobody can work with half of the master data, and a login fetches them all anew.
     if (garbled.length) for (const key of [...garbled, 'islogin']) this.remove(key);
@@ -99,6 +107,7 @@ export class RecordTexts {
   private note(key: string): void {
     const { journal } = this;
     if (!journal) return;
+    if (this.early) return void this.early.add(key);
     // Another window may have counted on.
     this.setRevision(Math.max(this.revision, Number(localStorage.getItem(REVISION)) || 0) + 1);
     // Outside Angular's zone, or each write would have the screen checked again.

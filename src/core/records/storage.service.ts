@@ -29,6 +29,7 @@ const KEPT_KEYS = new Set([
   'setAsideOrders',
   'lockedOrders',
   'ticketJournal',
+  'givenUpOrders',
 ]);
 
 /** They sign their user in without a password, so a logout must not leave them behind. */

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isOn } from '../../order/engine/amounts.ts';
-import { isSettled } from '../../order/engine/is-settled.ts';
+import { isClosed, isSettled } from '../../order/engine/is-settled.ts';
 import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { pick } from '../../order/engine/pick.ts';
@@ -13,6 +13,7 @@ import { DatabaseService } from '../database/database.service.ts';
 import { type NotificationEntry, notificationKey } from '../database/held-notifications.ts';
 import { isWaiting, type Reconciliation, versionOf } from '../database/local-orders.ts';
 import { DateFormatService } from '../dates/date-format.service.ts';
+import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { fiscalPrinters, FiscalVouchers } from './fiscal-vouchers.ts';
@@ -52,6 +53,7 @@ export class OrderExchangeService {
   private readonly storage = inject(StorageService);
   private readonly API = inject(ApiService);
   private readonly databaseService = inject(DatabaseService);
+  private readonly eventListener = inject(EventBus);
   private readonly fiscalVouchers = inject(FiscalVouchers);
   private readonly pendingPostings = inject(PendingPostings);
   private readonly storedCopies = inject(StoredCopies);
@@ -178,6 +180,10 @@ export class OrderExchangeService {
         );
       case 'ordersAccepted':
         await this.amend(Object.keys(message.data), (order) => acceptedAs(order, message.data[keyOf(order)]));
+        this.eventListener.publish(
+          'app:ordersSent',
+          Object.keys(message.data).flatMap((key) => run.orders.get(key) ?? []),
+        );
         break;
       case 'removeOrderFromLocal':
         return this.remove(run, JSON.parse(message.data) as OrderRecord[]);
@@ -189,7 +195,7 @@ export class OrderExchangeService {
   private async update(run: Run, updates: Update[]): Promise<void> {
     const digits = this.common.getCurDigitsAfterDecimal();
     const changes = updates.map(({ key, copy }) => {
-      const closed = copy.guestdata.isvoid || isSettled(copy, digits);
+      const closed = copy.guestdata.isvoid || isClosed(copy, digits);
       return { key, copy, seen: run.seen.get(key), order: closed ? undefined : copy };
     });
     // An order that changed meanwhile comes round again, so it gets its voucher and its messages then.

@@ -6,9 +6,6 @@ import { isWaiting } from '../database/local-orders.ts';
 /** The note of an order of which some version, nobody knows which, may have arrived. */
 export const MAY_HAVE_ARRIVED = { updated_at: '' };
 
-/** The same, where that version held the order's present changes and nobody has heard the answer. */
-export const CUT_OFF = { ...MAY_HAVE_ARRIVED, cutOff: true };
-
 /** `local`, once the version `sent` is about to leave the device. */
 export const beingPushed = (local: OrderRecord, sent: OrderRecord): OrderRecord => ({
   ...local,

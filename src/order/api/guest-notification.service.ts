@@ -41,10 +41,6 @@ export class GuestNotificationService {
   private readonly internetService = inject(NetworkStatusService);
   private readonly common = new Common();
 
-  hasTemplate(event: GuestEvent): boolean {
-    return this.templatesOf(event).length > 0;
-  }
-
   /** `templates` take the place of the outlet's. */
   sendNotification(data: Subject | Subject[], event: GuestEvent, templates?: MessageTemplate[]): void {
     if (!this.internetService.online) return this.keepNotification(data, event, templates);

@@ -70,8 +70,11 @@ export interface OrderRecord {
   edition?: number;
   /** In memory only: names the changes of one screen, from its first attempt to save them. */
   draft?: number;
-  /** On the device only: the version that was sent last, until the back office's copy has been read. */
-  pushed?: { updated_at: string; accepted?: boolean; cutOff?: boolean };
+  /**
+   * On the device only: the version that was sent last, until the back office's copy has been read.
+   * `cutOff`: its lines, where the screen still has the changes because nobody has heard the answer.
+   */
+  pushed?: { updated_at: string; accepted?: boolean; cutOff?: OrderItemLine[] };
   /** On the device only: saved offline with payments that the hotel system has yet to hear of. */
   hotelPending?: boolean;
   /** In memory only: a payment was voided, which the fiscal step must know. */

@@ -30,11 +30,11 @@ export function isSameOrder(order: OrderRecord, other: OrderRecord): boolean {
   return order.orderdata.some((line) => other.orderdata.some((theirs) => isSamePart(line, theirs)));
 }
 
-/** The order's lines that `stored` holds just as they are. */
-export function linesHeldBy(order: OrderRecord, stored: OrderRecord): OrderItemLine[] {
+/** Those of the lines that `stored` holds just as they are. */
+export function linesHeldBy(stored: OrderRecord, lines: OrderItemLine[]): OrderItemLine[] {
   const stateOf = (line: OrderItemLine) =>
     [line.quantity, isVoided(line), isOn(line.hold), isOn(line.holdcourse)].join();
-  return order.orderdata.filter((own) =>
+  return lines.filter((own) =>
     stored.orderdata.some((theirs) => isSamePart(own, theirs) && stateOf(own) === stateOf(theirs)),
   );
 }
@@ -42,9 +42,13 @@ export function linesHeldBy(order: OrderRecord, stored: OrderRecord): OrderItemL
 /**
  * Gives the order, in place, the ids under which the back office keeps it and its parts in `stored`.
  * What is sent without an id is new there, so without them a second sending would book it twice.
- * With `isOwn` the caller knows that `stored` is what an earlier sending of the order has left.
+ * `sentBefore`: the lines of an earlier sending, which `stored` shows to have arrived.
  */
-export function takeStoredIds(order: OrderRecord, stored: OrderRecord, isOwn = false): OrderRecord {
+export function takeStoredIds(
+  order: OrderRecord,
+  stored: OrderRecord,
+  sentBefore?: OrderItemLine[],
+): OrderRecord {
   const { foliounkid, display_order_no, hash_code } = stored.guestdata;
   if (!foliounkid) return order;
   const header = order.guestdata;
@@ -52,7 +56,7 @@ export function takeStoredIds(order: OrderRecord, stored: OrderRecord, isOwn = f
     (part) => !part.foliodetailunkid && partsOf(stored).some((theirs) => isSamePart(part, theirs)),
   );
   // Its own save doesn't put it behind. Anybody else's does, so that the back office can refuse or merge.
-  if ((isOwn || hasGoneUp) && knowsAllOf(order, stored)) header.hash_code = hash_code;
+  if ((sentBefore || hasGoneUp) && knowsAllOf(order, stored, sentBefore)) header.hash_code = hash_code;
   if (!header.foliounkid)
     Object.assign(header, { foliounkid, display_order_no, updated: header.updated || 1 });
   takeIds(order.orderdata, stored.orderdata, (line, theirs) => {
@@ -82,13 +86,13 @@ function partsOf(order: OrderRecord): Part[] {
   ].flat();
 }
 
-function knowsAllOf(order: OrderRecord, stored: OrderRecord): boolean {
+function knowsAllOf(order: OrderRecord, stored: OrderRecord, sentBefore: OrderItemLine[] = []): boolean {
   const agree = <T>(a: T, b: T, fields: readonly (keyof T)[]) =>
     fields.every((field) => (a[field] || '') === (b[field] || ''));
   const knowsPart = (theirs: Part) =>
     partsOf(order).some((own) => isSamePart(own, theirs) && (isVoided(own) || !isVoided(theirs)));
   const knowsLine = (theirs: OrderItemLine) =>
-    order.orderdata.some(
+    [...order.orderdata, ...sentBefore].some(
       (own) =>
         isSamePart(own, theirs) &&
         [own.quantity, own.oldquantity].includes(theirs.quantity) &&

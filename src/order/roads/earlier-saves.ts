@@ -39,8 +39,9 @@ export class EarlierSaves {
       const [copy] = await this.internetService.whileReachable((signal) =>
         this.storedCopies.of([sent], signal),
       );
-      if (copy && sent.pushed?.cutOff && holdsNews(copy, sent)) arrived = copy;
-      if (copy) takeStoredIds(sent, copy, !!arrived);
+      const before = sent.pushed?.cutOff;
+      if (copy && before && holdsNews(copy, before)) arrived = copy;
+      if (copy) takeStoredIds(sent, copy, arrived && before);
     }
     if (!local || !isWaiting(local)) return arrived;
     await this.databaseService
@@ -49,12 +50,10 @@ export class EarlierSaves {
     return arrived;
   }
 
-  /** For an order that is given up: the back office's copy, if a save whose answer nobody heard has arrived. */
-  async arrivedUnheard(order: OrderRecord): Promise<OrderRecord | undefined> {
-    const unheard = order.draft && (!order.pushed || order.pushed.cutOff);
-    if (!unheard || !order.orderdata.some(isNews)) return undefined;
-    const [copy] = await this.storedCopies.of([order]);
-    return copy && !isOn(copy.guestdata.isvoid) && holdsNews(copy, order) ? copy : undefined;
+  /** The back office's copy, if it shows that a save whose answer nobody heard has arrived. */
+  async arrivedUnheard(sent: OrderRecord): Promise<OrderRecord | undefined> {
+    const [copy] = await this.storedCopies.of([sent]);
+    return copy && !isOn(copy.guestdata.isvoid) && holdsNews(copy, sent.orderdata) ? copy : undefined;
   }
 
   /** A waiting copy may be going up at this moment, and the two must not cross. */
@@ -74,9 +73,10 @@ export class EarlierSaves {
   }
 }
 
-const holdsNews = (copy: OrderRecord, order: OrderRecord): boolean => linesHeldBy(order, copy).some(isNews);
+const holdsNews = (copy: OrderRecord, lines: OrderItemLine[]): boolean =>
+  linesHeldBy(copy, lines).some(isNews);
 
 /** Added, raised or voided since the order was opened, and not held back. */
-function isNews({ addFlag, difference, hold, holdcourse }: OrderItemLine): boolean {
+export function isNews({ addFlag, difference, hold, holdcourse }: OrderItemLine): boolean {
   return !isOn(hold) && !isOn(holdcourse) && (addFlag !== 1 || num(difference) > 0);
 }

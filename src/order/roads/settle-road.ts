@@ -76,7 +76,7 @@ export class SettleRoad {
       .catch((error: unknown) => Promise.reject(error instanceof RequestError ? undefined : error));
     // Left on the device, they could be paid again as soon as the network goes.
     await this.followUps.removeLocalOrders(foliounkids.split(',')).catch(this.failures.log);
-    this.notifySettled(foliounkids).catch(this.failures.log);
+    this.tellSettled(foliounkids).catch(this.failures.log);
     this.followUps.openCashDrawer([type]);
     return reply;
   }
@@ -97,9 +97,10 @@ export class SettleRoad {
     }
   }
 
-  private async notifySettled(foliounkids: string): Promise<void> {
-    if (!this.guestNotificationService.hasTemplate('ONORDERSETTLEMENT')) return;
+  /** The other terminals' floors, and the guests. */
+  private async tellSettled(foliounkids: string): Promise<void> {
     const orders = await this.orderApiService.getmultiOrderData(foliounkids);
+    this.followUps.announceTables(orders);
     this.guestNotificationService.sendNotification(orders, 'ONORDERSETTLEMENT');
   }
 }

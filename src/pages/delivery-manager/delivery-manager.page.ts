@@ -79,7 +79,7 @@ export class DeliveryManagerPage implements OnInit {
     if (!this.orders.morvelEnabled) return;
     events.subscribe('morvel:new-order', (order) => this.orders.morvelOnNewOrder(order), life);
     events.subscribe('morvel:status-update', reload, life);
-    events.subscribe('morvel:reconnected', reload, life);
+    events.subscribe('morvel:connected', reload, life);
   }
 
   ngOnInit(): void {

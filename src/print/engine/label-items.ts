@@ -4,7 +4,7 @@ import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
 import type { OrderItemLine } from '../../order/engine/order-record.ts';
 import { courseName, type PrintRecords } from './print-records.ts';
 import { type TagMap, textTags } from './template.ts';
-import { printQty2String } from './ticket-items.ts';
+import { isHeld, printQty2String } from './ticket-items.ts';
 
 /** One label: the `unit`th of `totalQty` new units of a line. */
 export interface LabelPrintItem {
@@ -15,10 +15,10 @@ export interface LabelPrintItem {
 
 const isWhole = (line: OrderItemLine) => Number.isInteger(num(line.quantity) / divisorOf(line));
 
-/** One label for each new unit; a weighed or shared line gets one in all. */
+/** One label for each new unit; a weighed or shared line gets one in all. A held line gets its labels when it is fired. */
 export function getItemsForLabelPrint(lines: readonly OrderItemLine[], deviceId: Id = ''): LabelPrintItem[] {
   return lines
-    .filter((line) => sameId(line.label_deviceunkid, deviceId) && isLive(line))
+    .filter((line) => sameId(line.label_deviceunkid, deviceId) && isLive(line) && !isHeld(line))
     .flatMap((line) => {
       const totalQty = num(line.addFlag === 0 ? line.quantity : line.addFlag === 1 ? line.difference : 0);
       if (totalQty <= 0) return [];

@@ -158,11 +158,12 @@ it('puts messages above the closing rule, strikes voids through and escapes grou
   expect(page).not.toContain('<b>');
 });
 
-it('makes a label for each new unit, and one for a weight', () => {
+it('makes a label for each new unit that is not held, and one for a weight', () => {
   const modifier = [modifierOf('Chilli', { short_name: 'HOT' }), modifierOf('Egg', { quantity: 2 })];
   const lines = [
     lineOf('Tea', 5, { ...SAVED, difference: 2, modifier }),
     lineOf('Same', 1, SAVED),
+    lineOf('Later', 1, { hold: 1 }),
     lineOf('Fish', 1.5),
   ];
   const order = printedOrder({ orderdata: lines.map((line) => ({ ...line, label_deviceunkid: 'K' })) });

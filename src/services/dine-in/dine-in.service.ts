@@ -9,7 +9,7 @@ import { dineInCards } from '../../core/database/order-rows.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { FloorTable } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { type Id, isOn, type Numeric } from '../../core/records/values.ts';
+import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { type TableOrderCard, type TableOrders, withOwnCards } from './table-orders.ts';
@@ -30,6 +30,8 @@ export class DineInService {
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly common = new Common();
+  /** The back office's last answer, and for which outlet it was. */
+  private known: { outlet: Id; tables: TableOrders } | undefined;
 
   /** What a new order takes from its table. No guests, where the form is to insist on their number. */
   headerFor({ tableunkid, table_name, capacity, waiterunkid }: FloorTable): Partial<OrderHeader> {
@@ -88,11 +90,15 @@ export class DineInService {
     const reply = await this.internetService.whileReachable((signal) =>
       this.API.doPost<TableOrders | null>(request, signal),
     );
-    return accepted(reply, 'Success').data ?? {};
+    const tables = accepted(reply, 'Success').data ?? {};
+    this.known = { outlet: this.common.getOutletID(), tables };
+    return tables;
   }
 
+  /** A table where another terminal's order ran when the network went is still taken. */
   private async ordersOfDevice(): Promise<TableOrders> {
-    return withOwnCards({}, Object.values(await this.databaseService.getAllDineinOrders()).flat());
+    const known = this.known && sameId(this.known.outlet, this.common.getOutletID()) ? this.known.tables : {};
+    return withOwnCards(known, Object.values(await this.databaseService.getAllDineinOrders()).flat());
   }
 
   /** An order changed offline counts as the device has it, until it has gone up. */

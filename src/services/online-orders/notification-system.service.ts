@@ -53,7 +53,7 @@ export class NotificationSystemService implements GuestChannel {
   private readonly hub: NoticeSocket = new NoticeSocket(() => AppEnvironment.urls.morvelNotificationSocket, {
     opened: (again) => {
       this.hub.send({ event: 'reg_outlet', outlet_id: this.common.getFromTerminalConfig('morvel_ref_id') });
-      if (again) this.eventListener.publish('morvel:reconnected');
+      this.eventListener.publish('morvel:connected', again);
     },
     received: (message) => this.fromHub(message),
     lost: (notice) => this.eventListener.publish('morvel:new-notification', notice),
@@ -110,7 +110,7 @@ export class NotificationSystemService implements GuestChannel {
     });
     for (const message of this.storage.read('CLDNotificationQueue') ?? []) this.relay.send(message);
     this.storage.remove('CLDNotificationQueue');
-    if (again) this.eventListener.publish('contactless:reconnected');
+    this.eventListener.publish('contactless:connected', again);
   }
 
   private fromHub({ event: type = '', data }: SocketMessage): void {

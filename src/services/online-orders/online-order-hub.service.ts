@@ -50,13 +50,13 @@ export class OnlineOrderHubService extends HubClient {
 
   async _acceptOrder(order: HubOrder): Promise<HubReply> {
     const details = Object.assign(order.order.details, await this.questions.timings(order));
-    const { prep_time, delivery_time, expected_delivery_time, foliounkid } = details;
+    const { prep_time, delivery_time, expected_delivery_time } = details;
     const timings = { prep_time, delivery_time, expected_delivery_time };
     const reply = await this.changeStatus(order, OnlineOrderStatus.acknowledged, timings).catch(
       warnOfMissingTicket,
     );
     const late = LATE.get(reply.resultValue);
-    if (!late && foliounkid) this._printOnConfirm(foliounkid).catch((error) => this.notPrinted(error));
+    if (!late) this._printOnConfirm(order).catch((error) => this.notPrinted(error));
     this.zqAlert.showNotification(late ?? 'Successfully accepted the order!');
     return reply;
   }
@@ -174,10 +174,14 @@ export class OnlineOrderHubService extends HubClient {
     return Promise.reject(this.failures.refusal('Warning', reply.message));
   }
 
-  private async _printOnConfirm(foliounkid: string): Promise<void> {
+  private async _printOnConfirm({ order: { details } }: HubOrder): Promise<void> {
     const { online_printkotonconfirm: kot, online_printreceiptonconfirm: receipt } =
       this.common.getOutletConfig('delivery') ?? {};
     if (!isOn(kot) && !isOn(receipt)) return;
+    // The hub's own notice may not know under which number the back office keeps the order.
+    const foliounkid =
+      details.foliounkid ||
+      (await this._getOrder({ merchant_ref_id: details.ref_id })).data.at(0)?.order.details.foliounkid;
     const [order, printer] = await Promise.all([
       this.orderApi.getOrderData(String(foliounkid)),
       this.printService(),

@@ -97,7 +97,9 @@ it("prints a marketplace's order when it is accepted in time, and nothing when t
   const late = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
   await demo('play', { as: 'marketplace', do: 'cancel' });
   await accept(late);
-  await accept(await demo<HubOrder>('play', { as: 'marketplace', do: 'order' }));
+  const inTime = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
+  delete inTime.order.details.foliounkid;
+  await accept(inTime);
 
   expect(notice.mock.calls.flat()).toEqual([
     'Order already cancelled due to timeout.',

@@ -35,9 +35,9 @@ declare module '../../core/event-bus.ts' {
     'morvel:new-order': HubOrder;
     /** Both members are empty when any order may have changed. */
     'morvel:status-update': { ref_id: Numeric; status: string };
-    /** A channel stands again; what was sent while it was down has to be asked for. */
-    'morvel:reconnected': undefined;
-    'contactless:reconnected': undefined;
+    /** A channel stands: what was sent before has to be asked for. True after the line had been lost. */
+    'morvel:connected': boolean;
+    'contactless:connected': boolean;
     'contactless:new-notification': ChannelNotice;
     'contactless:order-manipulated-notification': ChannelNotice;
     'contactless:status-update': QueueOutcome;

@@ -20,5 +20,5 @@ export function onQueueChange(listener: () => unknown): void {
   events.subscribe('contactless:order-manipulated-notification', changed, life);
   events.subscribe('contactless:status-update', changed, life);
   events.subscribe('contactless:update-orders', changed, life);
-  events.subscribe('contactless:reconnected', changed, life);
+  events.subscribe('contactless:connected', changed, life);
 }

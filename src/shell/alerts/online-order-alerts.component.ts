@@ -1,4 +1,11 @@
-import { ChangeDetectionStrategy, Component, type DoCheck, inject, type OnDestroy } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  type DoCheck,
+  ElementRef,
+  inject,
+  type OnDestroy,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { memberOf } from '../../core/api/http.ts';
 import { TextPipe } from '../../core/texts/text.ts';
@@ -26,6 +33,14 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
   private shownList?: OrderAlert[];
   private now = 0;
   private clock?: ReturnType<typeof setInterval>;
+  /** Tells the page below how much room the cards take. */
+  private readonly size = new ResizeObserver(([{ contentRect }]) =>
+    document.documentElement.style.setProperty('--alerts-height', `${contentRect.height}px`),
+  );
+
+  constructor() {
+    this.size.observe(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
+  }
 
   ngDoCheck(): void {
     const list = this.alerts.notificationList;
@@ -39,6 +54,8 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
 
   ngOnDestroy(): void {
     clearInterval(this.clock);
+    this.size.disconnect();
+    document.documentElement.style.removeProperty('--alerts-height');
   }
 
   protected countdown({ data, received_time }: OrderAlert): string {

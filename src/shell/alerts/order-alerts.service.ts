@@ -5,10 +5,10 @@ import { EventBus } from '../../core/event-bus.ts';
 import { sameId } from '../../core/records/values.ts';
 import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
 import { entriesOf, readEntry } from '../../services/online-orders/contactless.rules.ts';
-import { statusOf } from '../../services/online-orders/hub-order.ts';
+import { type HubOrder, statusOf } from '../../services/online-orders/hub-order.ts';
 import { NotificationSystemService } from '../../services/online-orders/notification-system.service.ts';
 import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
-import type { ChannelNotice, QueueOutcome } from '../../services/online-orders/online-topics.ts';
+import type { ChannelNotice, QueueEntry, QueueOutcome } from '../../services/online-orders/online-topics.ts';
 import { Failures } from '../../ui/failures.ts';
 import { AlertTone } from './alert-tone.ts';
 import {
@@ -19,6 +19,10 @@ import {
   summaryType,
   withHubAlert,
 } from './alerts.rules.ts';
+
+const isOpen = (order: HubOrder): boolean => statusOf(order) !== 'cancelled';
+const hubKey = ({ order }: HubOrder): string => `hub ${order.details.ref_id}`;
+const queueKey = ({ queueunkid }: QueueEntry): string => `queue ${queueunkid}`;
 
 /** Which alerts there are, and whether the tone rings. */
 @Injectable({ providedIn: 'root' })
@@ -32,6 +36,9 @@ export class OrderAlerts {
   private readonly common = new Common();
   /** Rises at every reset, so that a late reply for the last session is dropped. */
   private session = 0;
+  /** The waiting orders that the login's cards stand for, and the requests for them. */
+  private readonly summarised = new Set<string>();
+  private summaries: Promise<unknown> = Promise.resolve();
 
   /** Oldest first; another array after every change. */
   notificationList: OrderAlert[] = [];
@@ -42,10 +49,10 @@ export class OrderAlerts {
     // Unlike the request for a logout, which may be refused, this is the session's end.
     events.subscribe('socket:disconnected', () => this.resetValues(), life);
     events.subscribe('morvel:new-notification', (notice) => this.onNewNotification(notice), life);
-    events.subscribe('morvel:reconnected', () => this.catchUpWithHub().catch(this.log), life);
+    events.subscribe('morvel:connected', (again) => this.catchUpWithHub(again).catch(this.log), life);
     events.subscribe('morvel:status-update', () => this.dropHubSummary().catch(this.log), life);
     events.subscribe('contactless:new-notification', (notice) => this.onCLDNewNotification(notice), life);
-    events.subscribe('contactless:reconnected', () => this.catchUpWithQueue().catch(this.log), life);
+    events.subscribe('contactless:connected', () => this.catchUpWithQueue().catch(this.log), life);
     events.subscribe('contactless:update-orders', () => this.dropHandled().catch(this.log), life);
     events.subscribe('contactless:status-update', (outcome) => this.onCLDStatusUpdate(outcome), life);
     events.subscribe(
@@ -61,7 +68,11 @@ export class OrderAlerts {
   /** One card for all that waits at the hub, and one for the guests' queue. */
   async onLoginEvent(): Promise<void> {
     this.resetValues();
-    await Promise.all([this.summariseHub().catch(this.log), this.summariseQueue().catch(this.log)]);
+    this.summaries = Promise.all([
+      this.summariseHub().catch(this.log),
+      this.summariseQueue().catch(this.log),
+    ]);
+    await this.summaries;
   }
 
   remove(alert: OrderAlert): void {
@@ -70,25 +81,25 @@ export class OrderAlerts {
 
   private resetValues(): void {
     this.session++;
+    this.summarised.clear();
     this.drop(() => true);
   }
 
   private async summariseHub(): Promise<void> {
     if (!this.common.getFromTerminalConfig('morvel_ref_id')) return;
-    if (await this.hubHasOrders()) this.add({ type: 'new_orders', src: 'morvel' });
+    const orders = (await this.hubOrders())?.filter(isOpen) ?? [];
+    for (const order of orders) this.summarised.add(hubKey(order));
+    if (orders.length) this.add({ type: 'new_orders', src: 'morvel' });
   }
 
   private async dropHubSummary(): Promise<void> {
     const summary = this.notificationList.find(({ type }) => type === 'new_orders');
-    if (summary && (await this.hubHasOrders()) === false) this.remove(summary);
-  }
-
-  private async hubHasOrders(): Promise<boolean | undefined> {
-    return (await this.hubOrders())?.some((order) => statusOf(order) !== 'cancelled');
+    if (summary && (await this.hubOrders())?.some(isOpen) === false) this.remove(summary);
   }
 
   private async summariseQueue(): Promise<void> {
     const entries = this.common.allowContactless() ? await this.pendingEntries() : undefined;
+    for (const entry of entries ?? []) this.summarised.add(queueKey(entry));
     if (entries?.length)
       this.add({ type: 'cld_new_orders', src: 'contactless', orderType: summaryType(entries) });
   }
@@ -164,24 +175,28 @@ export class OrderAlerts {
 
   private async catchUpWithQueue(): Promise<void> {
     this.dropLineAlerts('contactless');
+    await this.summaries;
     await this.dropHandled();
     for (const data of (await this.pendingEntries()) ?? []) {
-      if (this.notificationList.some(({ entry }) => sameId(entry?.queueunkid, data.queueunkid))) continue;
+      const isListed = this.notificationList.some(({ entry }) => entry && queueKey(entry) === queueKey(data));
+      if (isListed || this.summarised.has(queueKey(data))) continue;
       this.onCLDNewNotification({ type: data.orderInfo.neworderdata ? 'updated_order' : 'new_order', data });
     }
   }
 
-  private async catchUpWithHub(): Promise<void> {
+  private async catchUpWithHub(again: boolean): Promise<void> {
     this.dropLineAlerts('morvel');
+    await this.summaries;
     const asking = this.notificationList.filter(({ src, type }) => src === 'morvel' && type === 'new_order');
     const placed = (await this.hubOrders())?.filter((order) => statusOf(order) === 'placed');
     if (!placed) return;
     this.drop((alert) => asking.includes(alert) && !placed.some((order) => isAbout(alert, order)));
     for (const order of placed) {
-      if (!this.notificationList.some((alert) => isAbout(alert, order)))
+      const isListed = this.notificationList.some((alert) => isAbout(alert, order));
+      if (!isListed && !this.summarised.has(hubKey(order)))
         this.add({ type: 'new_order', src: 'morvel', data: order, order });
     }
-    this.eventListener.publish('morvel:status-update', { ref_id: '', status: '' });
+    if (again) this.eventListener.publish('morvel:status-update', { ref_id: '', status: '' });
   }
 
   private hubOrders() {

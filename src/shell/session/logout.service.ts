@@ -54,7 +54,6 @@ export class LogoutService {
   private readonly deviceLockService = inject(DeviceLockService);
   private readonly log = new Failures('APP').log;
   private leaving?: Promise<void>;
-  private expiring = false;
 
   /** Needs the network, because nobody could sign in again without it. Closes the open dialogs at once. */
   async request(): Promise<void> {
@@ -72,10 +71,9 @@ export class LogoutService {
     this.disconnectSockets();
     this.forgetSession();
     // Late replies of the old session must not wipe out what the next user is typing.
-    if (this.expiring || this.nav.active === 'LoginPage') return;
+    if (this.nav.active === 'LoginPage') return;
     this.closeDialogs();
-    this.expiring = true;
-    await this.showLogin().finally(() => (this.expiring = false));
+    await this.showLogin();
     if (!this.leaving) this.zqAlert.showNotification(SESSION_ENDED, NOTICE_MS);
   }
 
@@ -174,8 +172,9 @@ export class LogoutService {
     if (supportSession) this.storage.add('SupportSessionActive', supportSession);
   }
 
-  private showLogin(): Promise<void> {
-    return this.nav.setRoot('LoginPage');
+  /** Several roads may lead here at once, and the next user may be typing already. */
+  private async showLogin(): Promise<void> {
+    if (this.nav.active !== 'LoginPage') await this.nav.setRoot('LoginPage');
   }
 
   private closeDialogs(): void {

@@ -30,6 +30,7 @@ export class SessionService {
   private readonly peripheralService = later(
     async () => (await import('../../services/peripherals/peripheral.service.ts')).PeripheralService,
   );
+  private readonly followUps = later(async () => (await import('../../order/roads/follow-ups.ts')).FollowUps);
   private readonly autoSyncService = inject(AutoSyncService);
   private readonly deviceLockService = inject(DeviceLockService);
   private readonly logoutService = inject(LogoutService);
@@ -53,6 +54,7 @@ export class SessionService {
       );
       print?.waitUntil(decision);
     });
+    events.subscribe('app:ordersSent', async (orders) => (await this.followUps()).announceTables(orders));
     this.autoSyncService.startSyncService();
   }
 

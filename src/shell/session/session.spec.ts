@@ -17,6 +17,7 @@ import { NoSaleService } from '../menu/no-sale.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { DayCloseReminder } from './day-close-reminder.ts';
 import { DesktopDevices } from './desktop-devices.ts';
+import { LogoutService } from './logout.service.ts';
 import { SessionWork } from './session-work.ts';
 
 const storage = new StorageService();
@@ -101,6 +102,13 @@ describe('the logout', () => {
     await activePage().toBe('LoginPage');
     expect([storage.read('islogin'), storage.getRaw('acid')]).toEqual([false, null]);
     expect(storage.read('SupportSessionActive')).toEqual(support);
+  });
+
+  it('puts up one login page, though the token ends on the way', async () => {
+    const setRoot = vi.spyOn(TestBed.inject(NavigatorService), 'setRoot');
+    const logout = TestBed.inject(LogoutService);
+    await Promise.all([logout.request(), logout.expire(), logout.expire()]);
+    expect(setRoot.mock.calls).toEqual([['LoginPage']]);
   });
 
   it('is refused on a line that is up but dead', async () => {

@@ -6,6 +6,7 @@ import { NetworkStatusService } from '../../../core/network/network-status.servi
 import { Privilege } from '../../../core/privileges.ts';
 import { isOn } from '../../../core/records/values.ts';
 import { OrderService } from '../../../order/order.service.ts';
+import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
 import { AFTER_HOURS } from '../../../order/roads/day-close.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
@@ -20,7 +21,6 @@ import { OrderLocks } from '../../../services/order-actions/order-locks.service.
 import { OrderSwitch } from '../open-orders/order-switch.service.ts';
 import type { OrderScreenOrigin } from '../order-screen.types.ts';
 import { CancelCheck } from './cancel-check.service.ts';
-import { OrderPrints } from './order-prints.service.ts';
 import { logOffDelay } from './saving.rules.ts';
 
 const ORIGIN_PAGES = {
@@ -46,7 +46,7 @@ export class OrderLeaving {
   private readonly locks = inject(OrderLocks);
   private readonly internetService = inject(NetworkStatusService);
   private readonly cancelCheck = inject(CancelCheck);
-  private readonly prints = inject(OrderPrints);
+  private readonly cutOffSaves = inject(CutOffSaves);
   private readonly destroyRef = inject(DestroyRef);
   private readonly common = new Common();
   private redirectTo?: OrderScreenOrigin;
@@ -70,7 +70,7 @@ export class OrderLeaving {
     const entry = this.orders.current;
     const mayClose = await this.cancelCheck.mayClose(entry, this.orders.outdated.has(entry));
     if (!mayClose || entry !== this.orders.current) return;
-    void this.prints.printIfArrived(entry.modified);
+    void this.cutOffSaves.giveUp(entry.modified, entry.attempted);
     this.poleDisplayService.showDisplayText();
     if (this.turnToNextOpen() || (await this.checkAutoLogOff())) return;
     // Closing an empty order is the way to the menu and the logout.

@@ -6,12 +6,13 @@ import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
-import { CUT_OFF, MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
+import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog } from '../../../order/ports.ts';
+import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
 import { dayOf } from '../../../order/roads/day-close.rules.ts';
 import { CHANGED_ELSEWHERE } from '../../../order/roads/save.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
@@ -58,6 +59,7 @@ export class OrderSaving {
   private readonly strip = inject(RunningStrip);
   private readonly leaving = inject(OrderLeaving);
   private readonly prints = inject(OrderPrints);
+  private readonly cutOffSaves = inject(CutOffSaves);
   private readonly common = new Common();
   private underWay = false;
 
@@ -166,7 +168,7 @@ export class OrderSaving {
       this.prints.warmUp();
       const result = await this.orderOp.finishOrder([entry.modified]);
       if (result.status === 'success') return { sent, saved: result.data };
-      if (result.arrived) this.prints.printArrived(sent, result.arrived);
+      if (result.arrived) this.cutOffSaves.printArrived(sent, result.arrived, sent.pushed?.cutOff);
       // It has its answer now: an equal change at the back office is somebody else's.
       entry.modified.pushed = MAY_HAVE_ARRIVED;
       this.orders.outdated.add(entry);
@@ -190,7 +192,7 @@ export class OrderSaving {
   private async stamp(entry: UnsavedOrderEntry): Promise<void> {
     const header = entry.modified.guestdata;
     // An earlier attempt may have arrived: its answer was lost, or a crash cut it off.
-    if (entry.modified.draft) entry.modified.pushed ??= CUT_OFF;
+    if (entry.modified.draft) entry.modified.pushed ??= { ...MAY_HAVE_ARRIVED, cutOff: entry.attempted };
     if (hasChanged(entry)) {
       header.updated_at = DateTimeUtil.getUTCDateTimeString();
       header.modified_datetime = dateTimeText(new Date());
@@ -206,6 +208,7 @@ export class OrderSaving {
       Object.assign(entry.original.guestdata, { guestunkid: header.guestunkid, hash_code: header.hash_code });
     }
     entry.modified.draft ??= this.common.getHashCode();
+    entry.attempted = structuredClone(entry.modified.orderdata);
   }
 
   /** Keys are seconds of the clock, and the device holds other terminals' orders too. */

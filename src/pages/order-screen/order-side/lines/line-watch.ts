@@ -29,6 +29,7 @@ export function revealLine(list: HTMLElement, itemorderid: string): void {
   const { top, bottom } = row.getBoundingClientRect();
   const heading = row.closest('section')?.querySelector('.course')?.clientHeight ?? 0;
   const roomAbove = top - view.top - heading;
-  const step = Math.min(roomAbove, Math.max(Math.ceil(bottom - view.bottom), 0));
+  const covered = parseFloat(getComputedStyle(list).paddingBlockEnd);
+  const step = Math.min(roomAbove, Math.max(Math.ceil(bottom - view.bottom + covered), 0));
   if (step) list.scrollTop += step;
 }
