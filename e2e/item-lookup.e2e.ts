@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import writeExcelFile from 'write-excel-file/node';
-import { expect, test, watchErrors } from './fixtures.ts';
+import { expect, test } from './fixtures.ts';
 import { idle } from './inventory-steps.ts';
 import { answer, dialog, line, NO_HISTORY, openOrderScreen, tapItem } from './order-steps.ts';
 import { button, dismissAlert, field, setFirstPage, signIn, stored } from './steps.ts';
@@ -20,12 +20,9 @@ async function freeze(page: Page, reason: string): Promise<void> {
 
 test('what a manager freezes and counts holds at once on a waiter’s open order', async ({
   page,
+  other: waiter,
   office,
-  browser,
 }) => {
-  const context = await browser.newContext({ baseURL: office.url });
-  const errors = watchErrors(context);
-  const waiter = await context.newPage();
   await setFirstPage(office, 'waiter', '2');
   await Promise.all([openOrderScreen(waiter, 'waiter'), landOn(page, office, '0')]);
   await openFromMenu(page, 'Item lookup');
@@ -91,9 +88,6 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   const download = page.waitForEvent('download');
   await button(page, 'Export').click();
   expect((await download).suggestedFilename()).toMatch(/^MenuItemStock/);
-
-  await context.close();
-  expect(errors).toEqual([]);
 });
 
 test('items go out of stock on a marketplace and come back @phone', async ({ page, office }) => {

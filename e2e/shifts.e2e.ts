@@ -135,6 +135,7 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   await expect(closing(page)).toContainText('Counted closing');
   await expect(closing(page)).not.toContainText(balance);
   await answer(page, 'Close');
+  await office.demo('faults', { path: END, kind: 'lose-reply' });
   await endShift(page, '790');
   expect((await lastShift(office)).closing?.variance).toBe(-3);
 });
@@ -152,6 +153,7 @@ test.describe('in a browser', () => {
     await all.click();
     await button(page.locator('.bar'), 'Start shift').click();
     await field(page, '$').fill('80');
+    await office.demo('faults', { path: 'shiftmanagement/startMultipleShift', kind: 'lose-reply' });
     await field(page, '$').press('Enter');
     await expect(page.getByText('There is nothing to show here.')).toBeVisible();
 
@@ -191,6 +193,7 @@ test.describe('in a browser', () => {
     await office.demo('faults', { path: END, kind: 'reply', reply: { status: 'Error' } });
     await answer(page, 'End shift');
     await dismissAlert(page, 'There is some error while closing shift.');
+    await office.demo('faults', { path: END, kind: 'lose-reply' });
     await answer(page, 'End shift');
     await expect(page.getByText('There is nothing to show here.')).toBeVisible();
     expect(await office.demo('table/shift')).toMatchObject(

@@ -10,16 +10,7 @@ import { asFields, asList, asText, parsed, type Fields } from '../core/values.ts
 import { userName } from '../orders/master.ts';
 import { changeFolio } from '../orders/store-folio.ts';
 import { foliosOf } from '../orders/tables.ts';
-import { sumOf } from './drawer.ts';
-import {
-  type Cash,
-  endShift,
-  movementOf,
-  runningShift,
-  shiftData,
-  startShift,
-  worthOf,
-} from './running-shift.ts';
+import { type Cash, endShift, movementOf, runningShift, shiftData, startShift } from './running-shift.ts';
 import { shiftReport } from './shift-report.ts';
 import { type Shift, shifts } from './tables.ts';
 import { closingRows, managerRow, multiClosingRow, shiftDetail, shiftSummary } from './views.ts';
@@ -98,9 +89,7 @@ function end(call: Call): object {
       );
     return { status: 'success', statusCode: 200, message: '' };
   }
-  const [shift, counts] = [namedShift(call), rows.map(cashOf)];
-  const isRepeat = shift.closing?.closedby === closedby && shift.closing.counted === sumOf(counts, worthOf);
-  return shiftSummary(isRepeat ? shift : endShift(running(shift), closedby, time, counts));
+  return shiftSummary(endShift(running(namedShift(call)), closedby, time, rows.map(cashOf)));
 }
 
 function managerList(call: Call): object {

@@ -27,7 +27,7 @@ export const currencyOf = (id: string): Currency =>
   currencies.get(id) ?? refuse('This currency is not known.');
 
 /** By the back office's own rates, whatever the terminal has worked out. */
-export function worthOf({ currencyunkid, currencyamount }: Cash): number {
+function worthOf({ currencyunkid, currencyamount }: Cash): number {
   if (!Number.isFinite(currencyamount) || currencyamount < 0)
     refuse('An amount must be a number, 0 or more.');
   return round4(toBaseCurrency(currencyamount, currencyOf(currencyunkid)));

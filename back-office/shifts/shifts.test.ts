@@ -20,9 +20,7 @@ it("keeps a shift from other cashiers, and a closed one from everybody's changes
 
   await terminal.login('manager');
   expect([await payOut('-5'), await payOut('x'), await payOut('5')]).toEqual(['error', 'error', 'success']);
-  const summary = await end('140');
-  expect(summary).toMatchObject({ exp_amt: 145, act_closing_bal: 140 });
-  expect(await end('140')).toEqual(summary);
-  expect(await end('145')).toMatchObject({ status: 'error' });
+  expect(await end('140')).toMatchObject({ exp_amt: 145, act_closing_bal: 140 });
+  expect(await end('140')).toMatchObject({ status: 'error' });
   expect(await payOut('5')).toBe('error');
 });

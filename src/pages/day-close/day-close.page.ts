@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
+import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { AppDatePipe } from '../../core/pipes/date.pipes.ts';
@@ -111,13 +112,22 @@ export class DayClosePage implements OnInit {
 
   private async finishRollback(row: OutletRow): Promise<void> {
     this.socketService.notifyForDayclose(row.outletunkid);
-    const done = await this.failures.attempt(() =>
-      this.daycloseservice.rollbackDayClose(row.outletunkid, row.outlet_name),
+    const sending = new SureSending(
+      () => this.daycloseservice.rollbackDayClose(row.outletunkid, row.outlet_name),
+      () => this.isBack(row),
     );
+    const done = await this.failures.attempt(() => sending.send(row));
     if (done) this.zqAlert.showSuccessMessage(text('common.lbl_success'), text('common.lbl_success_msg'));
-    // After a lost answer only the list can say where the date stands.
     if (done && this.isOwn(row)) this.daycloseservice.logOutSoon();
     else await this.list.refresh();
+  }
+
+  /** Whether the outlet's date is earlier than the row says. */
+  private async isBack(row: OutletRow): Promise<boolean> {
+    const outlets = await this.daycloseservice.getOutletList();
+    return outlets.some(
+      (now) => sameId(now.outletunkid, row.outletunkid) && now.workingdate < row.workingdate,
+    );
   }
 
   private confirm(message: string): Promise<boolean | undefined> {

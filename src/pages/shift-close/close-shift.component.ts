@@ -16,11 +16,11 @@ import { text, TextPipe } from '../../core/texts/text.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
 import type { ShiftClosingRow, ShiftEndRequest } from '../../services/shifts/shift-records.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { focusStart } from '../../ui/modal/dialog-focus.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { CountCellDirective } from '../shared/shifts/count-cell.directive.ts';
 import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
 import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-count.ts';
 
@@ -28,10 +28,10 @@ import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-cou
 @Component({
   selector: 'close-shift',
   imports: [
+    CountCellDirective,
     CurrencyDecimalPipe,
     DialogHeaderComponent,
     IconDirective,
-    InputRestrictionDirective,
     IonButton,
     TextPipe,
   ],

@@ -28,7 +28,7 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 import { PayInOutComponent } from '../pay-in-out/pay-in-out.component.ts';
 import { ShiftEnding } from '../shared/shifts/shift-ending.service.ts';
 import { ShiftFiguresComponent } from '../shared/shifts/shift-figures.component.ts';
-import { MovementSending } from './movement-sending.ts';
+import { movementSending } from './movement-sending.ts';
 
 const MOVEMENTS = [
   { kind: 'PAYIN', icon: 'add-circle-outline' },
@@ -97,7 +97,7 @@ export class ShiftManagementPage implements OnInit {
   }
 
   protected async record(trantype: MovementKind, shift: RunningShiftRecord): Promise<void> {
-    const sending = new MovementSending(this.shiftService, this.userid, shift.transactionlist);
+    const sending = movementSending(this.shiftService, this.userid, shift.transactionlist);
     let wasSent = false;
     const store = async (movement: PayInOutRecord) => {
       // Typed without a connection it is dropped, unless an earlier attempt is still in doubt.
@@ -133,14 +133,17 @@ export class ShiftManagementPage implements OnInit {
   protected async endShift(): Promise<void> {
     // Orders may have come up since the page was opened.
     const shift = await this.load();
-    const summary = shift && (await this.shiftEnding.close(shift.shiftunkid, shift.expectedamt));
+    const summary = shift && (await this.shiftEnding.close(shift, shift.expectedamt));
     if (!summary) return;
     this.storage.add('ShiftClosed', true);
     await this.shiftEnding.showSummary(summary, true);
     this.eventListener.publish('user:loggedout');
   }
 
-  private async store(sending: MovementSending, movement: PayInOutRecord): Promise<boolean> {
+  private async store(
+    sending: ReturnType<typeof movementSending>,
+    movement: PayInOutRecord,
+  ): Promise<boolean> {
     try {
       const { trantype, currencyamount } = await this.loader.during(() => sending.send(movement));
       if (trantype !== 'BANK' && this.fiscalPrinterService.checkFiscalConfigure())

@@ -4,9 +4,9 @@ import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
 import type { MultiShiftClosingRow } from '../../services/shifts/shift-records.ts';
-import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
+import { CountCellDirective } from '../shared/shifts/count-cell.directive.ts';
 import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
 import { calcVariance } from './shift-manager.rules.ts';
 
@@ -14,9 +14,9 @@ import { calcVariance } from './shift-manager.rules.ts';
 @Component({
   selector: 'multi-shift-close',
   imports: [
+    CountCellDirective,
     CurrencyDecimalPipe,
     DialogHeaderComponent,
-    InputRestrictionDirective,
     IonButton,
     TakesMoneyDirective,
     TextPipe,

@@ -1,18 +1,20 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
+import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { dateTimeText } from '../../core/dates/date-forms.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { type Id, sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import {
   type ShiftListKind,
   ShiftManagementService,
 } from '../../services/shifts/shift-management.service.ts';
-import type { MultiShiftClosingRow } from '../../services/shifts/shift-records.ts';
+import type { MultiShiftClosingRow, MultiShiftEndRequest } from '../../services/shifts/shift-records.ts';
 import { startRequest } from '../../services/shifts/shift.rules.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
@@ -137,15 +139,19 @@ export class ShiftManagerPage implements OnInit {
     if (!amounts) return;
     const users = row?.userid ?? this.selected.map(({ userid }) => userid);
     const request = startRequest(users, new Common().getUserID() ?? '', amounts, dateTimeText(new Date()));
-    const started = await this.failures.attempt(async () => {
-      await (row ? this.auth.startUserShift(request) : this.shiftService.startMultipleShift(request));
-      return true;
-    }, NOT_STARTED);
+    const sending = new SureSending(
+      async () => {
+        await (row ? this.auth.startUserShift(request) : this.shiftService.startMultipleShift(request));
+        return true;
+      },
+      () => this.areRunning([users].flat()),
+    );
+    const started = await this.failures.attempt(() => sending.send(request), NOT_STARTED);
     if (started || row) this.loadShiftList();
   }
 
-  protected async openUserShiftClosing({ shiftunkid, exp_closing_bal }: UserRow): Promise<void> {
-    const summary = await this.shiftEnding.close(shiftunkid, exp_closing_bal);
+  protected async openUserShiftClosing(row: UserRow): Promise<void> {
+    const summary = await this.shiftEnding.close(row, row.exp_closing_bal);
     if (!summary) return;
     await this.shiftEnding.showSummary(summary, false);
     this.loadShiftList();
@@ -160,12 +166,13 @@ export class ShiftManagerPage implements OnInit {
     );
     const shiftdata = rowsToCount(reply ?? [], users);
     if (!shiftdata.length) return;
+    const sending = new SureSending<MultiShiftEndRequest, boolean>(
+      (request) => this.shiftService.FinishShift(request).then(() => true),
+      () => this.shiftEnding.areClosed(ids),
+    );
     const store = async (rows: MultiShiftClosingRow[]) => {
       const request = multiEndRequest(ids, rows, dateTimeText(new Date()));
-      return !!(await this.failures.attempt(
-        () => this.shiftService.FinishShift(request).then(() => true),
-        NOT_CLOSED,
-      ));
+      return !!(await this.failures.attempt(() => sending.send(request), NOT_CLOSED));
     };
     if (await unlessDismissed(this.modalCtrl.openFittedModal(MultiShiftCloseComponent, { shiftdata, store })))
       this.loadShiftList();
@@ -174,5 +181,11 @@ export class ShiftManagerPage implements OnInit {
   protected notifyUser({ userid }: UserRow): void {
     this.socketService.notifyForShiftEnd(userid);
     this.zqAlert.showNotification(text('shiftmanagement.lbl_asked_to_log_out'));
+  }
+
+  /** For a start without an answer. */
+  private async areRunning(ids: Id[]): Promise<boolean> {
+    const running = await this.shiftService.getActiveShiftUsers();
+    return ids.every((id) => running.some(({ userid }) => sameId(userid, id)));
   }
 }

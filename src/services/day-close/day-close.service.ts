@@ -36,6 +36,8 @@ export class DayCloseService {
   private readonly failures = new Failures('DAYCLOSE');
   private readonly bulkFailures = new Failures('BULKDAYCLOSE');
   private readonly common = new Common();
+  /** A close that may have been carried out. */
+  private unanswered?: string;
 
   async getOutletList(): Promise<Day.DayCloseOutletRow[]> {
     const request = tunnel('dayclose/getmultioutletdayclose', {
@@ -63,11 +65,8 @@ export class DayCloseService {
 
   /** Without a date the back office chooses each outlet's next one. A repeat is answered "alreadyupdated". */
   async updateWorkingDate(ids: Id[], newauditdate?: string): Promise<'success' | 'alreadyupdated'> {
-    const request = tunnel('dayclose/updateSystemDate', {
-      newauditdate,
-      outletid: ids.join(),
-      format: 'Y-m-d',
-    });
+    const dates = { newauditdate, outletid: ids.join(), format: 'Y-m-d' };
+    const request = { ...tunnel('dayclose/updateSystemDate', dates), isSingleHit: '1' };
     const reply = await this.internetService.whileReachable((signal) => this.API.doPost(request, signal));
     const status = String(memberOf(reply, 'status')).toLowerCase();
     if (status === 'success' || status === 'alreadyupdated') return status;
@@ -114,7 +113,7 @@ export class DayCloseService {
   async closeDay(ids: Id[], nextDate?: string, failures = this.failures): Promise<boolean> {
     if (!this.checkOnline()) return false;
     try {
-      const moved = (await this.loader.during(() => this.updateWorkingDate(ids, nextDate))) === 'success';
+      const moved = await this.loader.during(() => this.moveDate(ids, nextDate));
       if (moved)
         this.zqAlert.showSuccessMessage('Success', 'The day close process has been completed successfully');
       else failures.tell('Alert', 'The system is already up to date!');
@@ -148,6 +147,22 @@ export class DayCloseService {
 
   prepareAlertMessage(users: Day.SignedInUser[] = []): string {
     return userCards(users, this.device, (time) => new TimeAgoPipe().transform(time));
+  }
+
+  /** False when somebody else has moved the date. After a lost answer it asks once more, as the next try does. */
+  private async moveDate(ids: Id[], nextDate?: string): Promise<boolean> {
+    const request = [...ids, nextDate].join();
+    const isRepeat = this.unanswered === request;
+    try {
+      const status = await this.updateWorkingDate(ids, nextDate);
+      this.unanswered = undefined;
+      return isRepeat || status === 'success';
+    } catch (failure) {
+      if (!isUnanswered(failure)) throw failure;
+      this.unanswered = request;
+      if (isRepeat) throw failure;
+      return this.moveDate(ids, nextDate);
+    }
   }
 
   private get device(): Id | undefined {

@@ -42,7 +42,7 @@ export interface ShiftTransactionRow {
 }
 
 /** Times are display text, and amounts in the base currency. */
-interface ShiftHead {
+export interface ShiftHead {
   shiftunkid: Id;
   shiftno: Numeric;
   startedtime: string;

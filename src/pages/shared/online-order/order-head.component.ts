@@ -65,12 +65,15 @@ export class OrderHeadComponent implements OnInit {
   protected places: { caption: string; value?: string }[] = [];
 
   ngOnInit(): void {
-    const { customer, order } = this.ofOrder;
+    const { customer, order, veltraFormat } = this.ofOrder;
     const type = Number(customer.order_type);
     const isContactless = sourceOf(this.ofOrder) === 'contactless';
     this.isOwn = isContactless || sourceOf(this.ofOrder) === 'app';
     this.typeIcon = TYPE_ICONS[type - 1];
-    this.number = `#${String(order.details.ref_id || (order.details.display_order_no ?? '')).replace('-', '')}`;
+    // The reference of an order record is its key, which no other screen shows.
+    const ownNumber = this.isOwn && veltraFormat?.guestdata.display_order_no;
+    const { ref_id, display_order_no = '' } = order.details;
+    this.number = `#${ownNumber || String(ref_id || display_order_no).replace('-', '')}`;
     this.name = customer.customer_name || this.number;
     const places: [boolean, TextKey, string?][] = [
       [isContactless, 'device.lbl_device', customer.device_name],

@@ -95,6 +95,7 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
       cards: this.cards.map(({ card }) => card),
       ticked,
       userunkid: this.common.getUserID(),
+      hasLeft: this.current.pending.some(({ orderInfo }) => orderInfo.checkedoutGuest),
       has: (right) => this.common.hasPrivilege(right),
     }).map((action) => ({ action, ...buttons[action] }));
   }

@@ -19,8 +19,10 @@ test.each([
   ['DINEIN', '72 75', [own, foreign], 0, ''],
   ['DINEIN', '72 247', [foreign], 0, 'newOrder'],
   ['ROOMSERVICE', '72 76', [foreign], 1, 'newOrder settle post print void'],
+  ['ROOMSERVICE', '72 left', [], 0, ''],
 ])('%s, rights %s, cards %j, %i ticked: %s', (source, rights, cards, ticks, actions) => {
   const has = (right: string) => rights.split(' ').includes(right);
-  const facts = { source: source as PanelSource, cards, ticked: cards.slice(0, ticks), userunkid: 'me', has };
+  const ticked = cards.slice(0, ticks);
+  const facts = { source: source as PanelSource, cards, ticked, userunkid: 'me', hasLeft: has('left'), has };
   expect(allowedActions(facts).join(' ')).toBe(actions);
 });

@@ -23,12 +23,15 @@ export interface PanelFacts {
   cards: readonly TableOrderCard[];
   ticked: readonly TableOrderCard[];
   userunkid: Id | null;
+  /** The room's guest has checked out. */
+  hasLeft?: boolean;
   has: (right: Privilege) => boolean;
 }
 
 /** In the order of the buttons. */
 const CONDITIONS: Record<PanelAction, (facts: PanelFacts) => boolean> = {
-  newOrder: ({ source, cards, userunkid, has }) =>
+  newOrder: ({ source, cards, userunkid, hasLeft, has }) =>
+    !hasLeft &&
     has(Privilege.newOrder) &&
     (source !== 'DINEIN' ||
       has(Privilege.orderOnBusyTable) ||

@@ -1,0 +1,32 @@
+import { isUnanswered } from './refusal.ts';
+
+/** The attempts to store one thing. After a lost answer the back office is asked whether it is there already. */
+export class SureSending<Sent, Stored> {
+  private readonly request: (sent: Sent) => Promise<Stored>;
+  private readonly find: (sent: Sent) => Promise<Stored | false | undefined>;
+  private unanswered?: Sent;
+
+  /** `find` gives nothing or false for what has not arrived. While it rejects, nothing is sent again. */
+  constructor(
+    request: (sent: Sent) => Promise<Stored>,
+    find: (sent: Sent) => Promise<Stored | false | undefined>,
+  ) {
+    this.request = request;
+    this.find = find;
+  }
+
+  /** Gives what is stored, which may be that of an earlier attempt. */
+  async send(sent: Sent): Promise<Stored> {
+    const earlier = this.unanswered && (await this.find(this.unanswered));
+    if (earlier) return earlier;
+    try {
+      return await this.request(sent);
+    } catch (failure) {
+      if (!isUnanswered(failure)) throw failure;
+      this.unanswered = sent;
+      const arrived = await this.find(sent).catch(() => false as const);
+      if (!arrived) throw failure;
+      return arrived;
+    }
+  }
+}
