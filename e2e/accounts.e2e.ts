@@ -59,10 +59,13 @@ test('an order on account is in the ledger; its receipt is stored once, and void
   await rows(page).getByRole('checkbox').tap();
   await act(page, 'Receive');
   const form = page.locator('pay-in-out');
-  await form.getByRole('button', { name: /Payment type/i }).tap();
-  await pick(page, 'Cash');
-  await form.getByRole('button', { name: /Payment method/i }).tap();
-  await expect(form.getByRole('button', { name: /Payment method/i })).toContainText('Cash');
+  const chooseCash = async () => {
+    await form.getByRole('button', { name: /Payment type/i }).tap();
+    await pick(page, 'Cash');
+    await form.getByRole('button', { name: /Payment method/i }).tap();
+    await expect(form.getByRole('button', { name: /Payment method/i })).toContainText('Cash');
+  };
+  await chooseCash();
   await field(form, 'Remark').fill('<i>May</i> | June');
   await office.demo('faults', { path: 'cashiering/addpayment', kind: 'lose-reply', times: 3 });
   await button(form, 'Save').dblclick();
@@ -93,6 +96,24 @@ test('an order on account is in the ledger; its receipt is stored once, and void
   await expect(rows(page)).toHaveCount(2);
   expect(await atHotel(office, 'accountpayment')).toMatchObject([{ voided: true }]);
   expect(await atHotel(office, 'accountcharge')).toMatchObject([{ voided: false }]);
+
+  // The session ends with the money on the table.
+  await act(page, 'Pay');
+  await chooseCash();
+  await field(form, 'Amount').fill('5');
+  await office.demo('faults', {
+    path: 'cashiering/addpayment',
+    kind: 'reply',
+    reply: { error: 'invalid_token' },
+  });
+  await button(form, 'Save').tap();
+  await expect(page.locator('page-login')).toBeVisible();
+  await signIn(page);
+  await expect(page.getByRole('alertdialog')).toContainText('Harbour Law, 5');
+  await confirm(page, 'Retry');
+  await expect
+    .poll(() => office.demo('table/account_entry'))
+    .toMatchObject([{ isvoid: true }, { crdb: '1', amount: '5' }]);
 });
 
 test('a reward is on the order only after the right code, and a capped one stays at its cap @phone', async ({
@@ -137,6 +158,7 @@ test('a reward is on the order only after the right code, and a capped one stays
 
   await coupon('Half price evening');
   await dismissAlert(page, 'The discount is limited to 3');
+  await office.demo('faults', { path: 'loyalty:redeem_coupon', kind: 'lose-reply' });
   await verify();
   await dialogsClosed(page);
   expect(await shownTotal(page)).toBeCloseTo(whole - 3);

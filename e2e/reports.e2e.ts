@@ -163,6 +163,17 @@ test.describe('in the web build', () => {
     await answer(page, 'Delete');
     await expect(button(page, 'Custom reports')).toHaveCount(0);
     await expect(page.locator('.template')).toContainText('Default');
+
+    // A browser blocks a window that comes long after the tap.
+    await page.evaluate(() => {
+      window.open = () => null;
+      Object.defineProperty(navigator, 'userActivation', { value: { isActive: false } });
+    });
+    const showLate = () =>
+      button(page, 'Show report')
+        .click()
+        .then(() => answer(page, 'Show'));
+    expect(await printed(page, showLate)).toContain('Sales by order');
   });
 
   test('another program reads the exports, and a closed day is posted', async ({ page, office }) => {
@@ -179,6 +190,10 @@ test.describe('in the web build', () => {
       Guest: '=1+1',
       Total: expect.any(Number),
     });
+
+    await office.demo('faults', { path: 'servicecontroller/xlsexport', kind: 'http', status: 502 });
+    await button(page, 'Export').click();
+    await expect(page.getByText('The file could not be made.')).toBeVisible();
 
     await openReport(page, 'Items of a month');
     await answerOnce(office, 'report/itemexport', { status: 'error' });

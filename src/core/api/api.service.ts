@@ -4,9 +4,10 @@ import { AppEnvironment } from '../app-environment.ts';
 import { Common } from '../common.ts';
 import { DateTimeUtil } from '../dates/date-time-util.ts';
 import { InstallationService } from '../device/installation.service.ts';
+import { text } from '../texts/text.ts';
 import type { UpdateNotice } from '../update/update-notice.ts';
 import { BackOfficeClient } from './back-office-client.ts';
-import { offerFile, submitForm } from './downloads.ts';
+import { offerFile, requestFile } from './downloads.ts';
 import { send } from './http.ts';
 import { inSession, isAccepted } from './refusal.ts';
 import { queryText, tunnel, type TunnelBody } from './request-body.ts';
@@ -179,8 +180,8 @@ export class ApiService extends BackOfficeClient {
     return this.prepareHit('pms/commonposing', { ...this.withWorkingDate(body), isSingleHit: '1' });
   }
 
-  doLoyaltyReq<Data = unknown, Extra = unknown>(body: object): Reply<Data, Extra> {
-    return this.prepareHit('loyalty_service', body);
+  doLoyaltyReq<Data = unknown, Extra = unknown>(body: object, signal?: AbortSignal): Reply<Data, Extra> {
+    return this.prepareHit('loyalty_service', body, { signal });
   }
 
   /** An operation of the online-order hub. */
@@ -249,12 +250,15 @@ export class ApiService extends BackOfficeClient {
 
   /** Downloads a spreadsheet. */
   export(data: unknown, op: string): void {
-    submitForm(`${this.apiUrl}servicecontroller/xlsexport`, {
+    const fields = {
       data: JSON.stringify(data),
       op,
       time: String(Math.floor(Date.now() / 1000)),
       acid: this.storage.getRaw('acid') ?? '',
-    });
+    };
+    requestFile(`${this.apiUrl}servicecontroller/xlsexport`, fields, () =>
+      this.zqAlert.showNotification(text('front_common.lbl_not_exported')),
+    );
   }
 
   /** For devices on the local network: no token, no cookies, no time-out. Resolves with the reply's text. */

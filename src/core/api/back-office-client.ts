@@ -29,7 +29,7 @@ const forcedUpdateReply = () => ({ status: 'error', statusCode: 400 });
 export abstract class BackOfficeClient {
   protected readonly storage = inject(StorageService);
   protected readonly eventListener = inject(EventBus);
-  private readonly zqAlert = inject(AlertService);
+  protected readonly zqAlert = inject(AlertService);
   private readonly tokenInterceptor = inject(TokenInterceptor);
 
   private told = { failed: 0, until: 0 };

@@ -1,6 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { accepted, isFailure, Refusal } from '../../core/api/refusal.ts';
+import { isInvalidToken } from '../../core/api/token-interceptor.ts';
 import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
@@ -31,6 +33,7 @@ export interface LedgerAccountChoice {
 @Injectable({ providedIn: 'root' })
 export class LedgerActions {
   private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly accountService = inject(AccountLookupService);
   private readonly accountCharges = inject(AccountCharges);
@@ -61,7 +64,7 @@ export class LedgerActions {
     const data = { trantype: text('payment.lbl6'), amount, account_code: account.account_code, chargeid };
     const entered = await unlessDismissed(this.modalCtrl.openSmallModal(PayInOutComponent, { data }));
     if (!entered) return false;
-    await this.store({
+    const transaction: AccountTransaction = {
       setdate: entered.setdate,
       contractunkid: account.id,
       currencyunkid: entered.currencyunkid,
@@ -79,7 +82,8 @@ export class LedgerActions {
       chargeid,
       outletunkid: this.common.getOutletID(),
       template_type,
-    });
+    };
+    await this.store(transaction, account.value);
     return true;
   }
 
@@ -116,7 +120,7 @@ export class LedgerActions {
   }
 
   /** The money has changed hands and the hotel knows, so the same record is offered until it is stored. */
-  private async store(transaction: AccountTransaction, isRetry = false): Promise<void> {
+  private async store(transaction: AccountTransaction, account: string, isRetry = false): Promise<void> {
     try {
       const reply = await this.loader.during(() => this.accountService.addTransaction(transaction));
       if (reply?.status !== 'Duplicate') accepted(reply, 'Success');
@@ -124,13 +128,28 @@ export class LedgerActions {
     } catch (failure) {
       if (!isFailure(failure)) throw failure;
       this.failures.log(failure);
-      const message = escapeHtml(failureText(failure, 'The payment was not saved.'));
-      const retry = await this.zqAlert.askConfirmation({ title: 'Error', message, primaryButton: 'Retry' });
-      return retry ? this.store(transaction, true) : undefined;
+      const message = failureText(failure, 'The payment was not saved.');
+      const isOver = isInvalidToken(failure instanceof Refusal ? failure.reply : failure.error);
+      const retry = await this.askToRetry(isOver ? undefined : message, `${account}, ${transaction.amount}`);
+      return retry ? this.store(transaction, account, true) : undefined;
     }
     const tenders = Object.values(this.storage.read('APP_paymenttype') ?? {});
     const tender = tenders.find(({ linkmasterunkid }) => sameId(linkmasterunkid, transaction.masterunkid));
     if (isOn(tender?.shouldopencashdrawer)) this.failures.onlyLog(() => this.orderPrinter.openCashDrawer());
+  }
+
+  /** The end of a session takes the question away. It comes back after the next login, and says what it is about. */
+  private async askToRetry(message: string | undefined, payment: string): Promise<boolean> {
+    const question = { title: 'Error', message: escapeHtml(message ?? ''), primaryButton: 'Retry' };
+    const answer = message && (await unlessDismissed(this.zqAlert.askConfirmation(question)));
+    if (typeof answer === 'boolean') return answer;
+    await new Promise<void>((resolve) => {
+      const stopListening = this.eventListener.subscribe('user:loggedin', () => {
+        stopListening();
+        resolve();
+      });
+    });
+    return this.askToRetry(`The payment was not saved. ${payment}`, payment);
   }
 
   /** Whether the row may be voided here: the hotel has taken it back, or never knew of it. */

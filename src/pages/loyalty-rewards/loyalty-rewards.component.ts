@@ -8,14 +8,16 @@ import type { OrderDiscountLine, OrderItemLine, OrderRecord } from '../../order/
 import type { ProductTile } from '../../order/items/item-records.ts';
 import { ItemService } from '../../order/items/item.service.ts';
 import {
+  type Claim,
   filterCoupon,
   isForItem,
   type LoyaltyCoupon,
+  type LoyaltyDetails,
   LoyaltyDiscountKind,
   type Reward,
 } from '../../services/loyalty/coupons.rules.ts';
 import { loyaltySettingOf } from '../../services/loyalty/loyalty-setting.ts';
-import { type Claim, LoyaltyService } from '../../services/loyalty/loyalty.service.ts';
+import { LoyaltyService } from '../../services/loyalty/loyalty.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FormFieldComponent } from '../../ui/fields/form-field.component.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
@@ -53,6 +55,7 @@ export class LoyaltyRewardsComponent extends Dialog<true> implements OnInit {
   private readonly loyaltyService = inject(LoyaltyService);
   private readonly itemService = inject(ItemService);
   private readonly failures = new Failures('LOYALTYSERVICE');
+  private details: LoyaltyDetails = {};
   private discountList: DiscountDefinition[] = [];
   private isRedeeming = false;
 
@@ -110,7 +113,7 @@ export class LoyaltyRewardsComponent extends Dialog<true> implements OnInit {
     this.isRedeeming = true;
     try {
       const line = await unlessDismissed(Promise.resolve().then(prepare));
-      if (!line || !(await this.loyaltyService.redeem(this.orderInfo, claim))) return;
+      if (!line || !(await this.loyaltyService.redeem(this.orderInfo, claim, this.details))) return;
       this.loyaltyService.applyDiscountValue(this.orderInfo, line);
       this.close(true);
     } finally {
@@ -123,6 +126,7 @@ export class LoyaltyRewardsComponent extends Dialog<true> implements OnInit {
     const details = await loyaltyService.fetchLoyaltyDetails(this.orderInfo.guestdata.mobile);
     if (isBlank(details.loyalty_points)) throw loyaltyService.refuse(details.message ?? '');
     this.discountList = await loyaltyService.getDiscountForLoyalty();
+    this.details = details;
     this.points = num(details.loyalty_points);
     this.max_redemption_value_in_percentage = num(details.max_redemption_value_in_percentage);
     this.max_redemption_value = Math.floor((this.points * this.max_redemption_value_in_percentage) / 100);

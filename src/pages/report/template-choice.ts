@@ -56,6 +56,7 @@ export class TemplateChoice {
     templateAction: TemplateAction,
     report: ReportDefinition,
   ): Promise<TemplateResult | undefined> {
+    await this.loading;
     const template = this.selectedTemplate;
     const index = this.templateData.indexOf(template);
     if (templateAction === 'edit' && index < 0)

@@ -4,7 +4,16 @@ import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderDiscountLine } from '../../order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../order/engine/order-totals.ts';
 import { discountOf, orderOf, testMaster } from '../../order/engine/testing/master.fixture.ts';
-import { discountFor, filterCoupon, itemRewardOf, orderRewardOf, rewardOn } from './coupons.rules.ts';
+import {
+  type Claim,
+  discountFor,
+  filterCoupon,
+  isTaken,
+  itemRewardOf,
+  type LoyaltyDetails,
+  orderRewardOf,
+  rewardOn,
+} from './coupons.rules.ts';
 import { loyaltySettingOf } from './loyalty-setting.ts';
 
 const master = testMaster();
@@ -76,6 +85,19 @@ it.each([
     reward && new OrderTotalsCalculator(master).calculateOrderAmount({ ...order, discountdata }).finalTotal;
   expect(total).toBe(left);
   expect(!!rewardOn({ ...order, discountdata })).toBe(!!reward);
+});
+
+it.each<[Claim, number | undefined, string, boolean]>([
+  [{ points: 20 }, 80, 'X', true],
+  [{ points: 20 }, 100, 'X', false],
+  [{ coupon_code: 'X' }, 100, 'Y', true],
+  [{ coupon_code: 'X' }, 100, 'X', false],
+  [{ coupon_code: 'X' }, undefined, '', false],
+  [{ coupon_code: 'Z' }, 100, 'X', false],
+])('after a lost answer, %j with %s points and coupon "%s" left: taken is %s', (claim, left, code, taken) => {
+  const had = (loyalty_points: number | undefined, coupon_code: string) =>
+    ({ loyalty_points, coupons: [{ coupon_code }] }) as LoyaltyDetails;
+  expect(isTaken(claim, had(100, 'X'), had(left, code))).toBe(taken);
 });
 
 it('gives an item reward up to the worth of its line, and forgets it with that line', () => {

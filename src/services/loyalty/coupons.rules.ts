@@ -58,6 +58,17 @@ const KINDS = {
   4: { on: 'item', type: 'percentage', setting: 'item_percentage_discount' },
 } as const;
 
+/** What the guest gives for a reward. */
+export type Claim = { coupon_code: string } | { points: number };
+
+/** Whether the provider took it between two readings, when its answer was lost. */
+export function isTaken(claim: Claim, before: LoyaltyDetails, now: LoyaltyDetails): boolean {
+  if ('points' in claim) return num(before.loyalty_points) - num(now.loyalty_points) >= claim.points;
+  const isOffered = ({ coupons }: LoyaltyDetails) =>
+    !!coupons?.some(({ coupon_code }) => coupon_code === claim.coupon_code);
+  return isOffered(before) && !isBlank(now.loyalty_points) && !isOffered(now);
+}
+
 /** What a reward gives. */
 export interface Reward {
   loyalty_name: string;

@@ -1,8 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
-import { accepted } from '../../core/api/refusal.ts';
+import { accepted, isUnanswered } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import type { ChosenDiscount } from '../../order/engine/discount-calculator.ts';
@@ -21,7 +22,9 @@ import { Failures } from '../../ui/failures.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import {
+  type Claim,
   discountFor,
+  isTaken,
   itemRewardOf,
   type LoyaltyCoupon,
   type LoyaltyDetails,
@@ -30,9 +33,6 @@ import {
   rewardOn,
 } from './coupons.rules.ts';
 import { type LoyaltySetting, loyaltySettingOf } from './loyalty-setting.ts';
-
-/** What the guest gives for a reward. */
-export type Claim = { coupon_code: string } | { points: number };
 
 const NEEDED: [keyof LoyaltySetting, TextKey][] = [
   ['merchant_id', 'front_common.lbl_loyalty_merchant_id'],
@@ -54,6 +54,7 @@ const MISMATCH = {
 export class LoyaltyService {
   private readonly API = inject(ApiService);
   private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly itemService = inject(ItemService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
@@ -133,17 +134,28 @@ export class LoyaltyService {
       throw this.refuse(`${text('common.lblminimumorderwarning')}${minimum}${unit}`);
   }
 
-  /** Has a code sent to the guest, and asks for it until the provider takes it. False when that is given up. */
-  async redeem(order: OrderRecord, claim: Claim): Promise<boolean> {
+  /**
+   * Has a code sent to the guest, and asks for it until the provider takes it. False when that is given up.
+   * `before` is what the guest had; after a lost answer it shows whether the reward is paid for.
+   */
+  async redeem(order: OrderRecord, claim: Claim, before: LoyaltyDetails): Promise<boolean> {
     const { mobile: customer_mobile, guestunkid: id, ordertype: type, table_name } = order.guestdata;
     if (!(await this.failures.attempt(() => this.ask('send_otp', { customer_mobile, ...claim }))))
       return false;
     const { basepriceTotal: gross_amount, finalTotal: amount } = totalsOf(order);
     const transaction = { id, gross_amount, amount, type, number: table_name || '' };
-    const send = (otp: string) =>
-      'points' in claim
-        ? this.ask('redeem_points', { customer_mobile, otp, ...claim, transaction })
-        : this.ask('redeem_coupon', { customer_mobile, otp, ...claim });
+    const [operation, more] = 'points' in claim ? ['redeem_points', { transaction }] : ['redeem_coupon', {}];
+    let isUnsure = false;
+    const send = async (otp: string) => {
+      try {
+        return await this.askOnce(operation, { customer_mobile, otp, ...claim, ...more });
+      } catch (failure) {
+        isUnsure ||= isUnanswered(failure);
+        const now = isUnsure && (await this.fetchLoyaltyDetails(customer_mobile).catch(this.failures.log));
+        if (now && isTaken(claim, before, now)) return true;
+        throw failure;
+      }
+    };
     for (;;) {
       const otp = await this.getOTP(customer_mobile);
       if (!otp) return false;
@@ -191,11 +203,21 @@ export class LoyaltyService {
     return entered;
   }
 
-  private async ask(operation: string, data: object): Promise<{ resultValue?: LoyaltyDetails }> {
+  /** For what the provider takes only once: it would refuse a repeat whose first answer was lost. */
+  private askOnce(operation: string, data: object): Promise<unknown> {
+    return this.internetService.whileReachable((signal) => this.ask(operation, data, signal));
+  }
+
+  private async ask(
+    operation: string,
+    data: object,
+    once?: AbortSignal,
+  ): Promise<{ resultValue?: LoyaltyDetails }> {
     const { loyalty_name, merchant_id } = this.loyaltySetting;
     const outletunkid = String(this.common.getOutletID());
     const request = { loyalty_name, operation, outletunkid, merchant_id, json: JSON.stringify(data) };
-    return accepted(await this.API.doLoyaltyReq<unknown, { resultValue?: LoyaltyDetails }>(request), 200);
+    const body = once ? { ...request, isSingleHit: '1' } : request;
+    return accepted(await this.API.doLoyaltyReq<unknown, { resultValue?: LoyaltyDetails }>(body, once), 200);
   }
 }
 

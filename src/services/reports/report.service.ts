@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
-import { submitForm } from '../../core/api/downloads.ts';
 import { memberOf } from '../../core/api/http.ts';
 import { accepted, inSession, isAccepted, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
@@ -14,6 +13,7 @@ import { type Id, type Numeric, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
+import { ViewerWindow } from '../../ui/viewer-window.ts';
 import { ReportExportService } from './report-export.service.ts';
 import {
   CUSTOM_GROUP,
@@ -51,6 +51,7 @@ export class ReportService {
   private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
+  private readonly viewerWindow = inject(ViewerWindow);
   private readonly reportExportService = inject(ReportExportService);
   private readonly printService = later(
     async () => (await import('../../print/print.service.ts')).PrintService,
@@ -182,7 +183,7 @@ export class ReportService {
       ...(template?.mrtjson && { templatemrtFrom: JSON.stringify(JSON.parse(template.mrtjson)) }),
       textFormats: this.textFormats,
     };
-    submitForm(this.API.getReportingtoolAPI(), fields, '_blank');
+    void this.viewerWindow.show(fields);
   }
 
   /** The header record for a page with this filter description. */

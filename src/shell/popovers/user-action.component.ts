@@ -10,6 +10,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { NavigatorService } from '../navigator.service.ts';
 import { loadPage } from '../pages.ts';
 
 /** The menu under the user's name. */
@@ -45,6 +46,7 @@ export class UserActionComponent extends Dialog<never> {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
+  private readonly nav = inject(NavigatorService);
 
   /** The kind of the header that opened it. */
   src = '';
@@ -56,12 +58,12 @@ export class UserActionComponent extends Dialog<never> {
     void unlessDismissed(this.modalCtrl.openSmallModal(loadPage('ChangePasswordComponent')));
   }
 
-  protected openDownloadApplication(): void {
+  protected async openDownloadApplication(): Promise<void> {
     this.close();
     // It would replace the order screen, past its question about unsaved orders.
     if (this.src === 'ORDERSCREEN')
       return this.tell("Can't continue!", text('front_common.lbl_close_order_first'));
-    this.eventListener.publish('user:download_page');
+    if ((await this.nav.mayLeave?.()) !== false) this.eventListener.publish('user:download_page');
   }
 
   protected openBackOffice(): void {
@@ -86,7 +88,8 @@ export class UserActionComponent extends Dialog<never> {
       message: text('front_common.lbl_logout_conf'),
       primaryButton: text('front_common.lbl_logout'),
     });
-    if (await unlessDismissed(question)) this.eventListener.publish('user:loggedout');
+    if (!(await unlessDismissed(question)) || (await this.nav.mayLeave?.()) === false) return;
+    this.eventListener.publish('user:loggedout');
   }
 
   private tell(title: string, message: string): void {

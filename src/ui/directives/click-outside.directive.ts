@@ -10,8 +10,8 @@ import {
 } from '@angular/core';
 import { type Flag, isOn } from '../../core/records/values.ts';
 
-/** An open calendar pop-up is in the document under this class. */
-const CALENDAR = '.calendar-popup';
+/** The calendar that a date field opens. */
+const CALENDAR = 'date-calendar';
 
 /** Tells its element that the user clicked elsewhere. */
 @Directive({ selector: '[clickOutside]' })

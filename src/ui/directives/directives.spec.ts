@@ -97,7 +97,7 @@ describe('clicks', () => {
     root.click();
     expect(heard.splice(0)).toEqual(['outside']);
 
-    root.querySelector('form')!.insertAdjacentHTML('beforeend', '<div class="calendar-popup"><b>4</b></div>');
+    root.querySelector('form')!.insertAdjacentHTML('beforeend', '<date-calendar><b>4</b></date-calendar>');
     root.querySelector('b')!.click();
     expect(heard).toEqual([]);
     field.click();
