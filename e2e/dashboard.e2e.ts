@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { dialog, openOrderScreen, press, tapItem } from './order-steps.ts';
 import { addTip, openSettlement, payCash, tendered } from './settlement-steps.ts';
-import { button, setFirstPage } from './steps.ts';
+import { button, pickDay, setFirstPage } from './steps.ts';
 import { landOn, openFromMenu, summaryRows } from './summary-steps.ts';
 
 test.slow();
@@ -18,18 +18,6 @@ async function charted(page: Page, name: string | RegExp, series = 0): Promise<n
     .getByRole('table', { name })
     .locator(`tr:has([scope=row]) td:nth-of-type(${series + 1})`);
   return (await cells.allTextContents()).reduce((sum, cell) => sum + amountIn(cell), 0);
-}
-
-async function pickDay(page: Page, daysAgo: number): Promise<void> {
-  const day = new Date();
-  day.setDate(day.getDate() - daysAgo);
-  await page.locator('date-field button').click();
-  const calendar = page.locator('ion-datetime');
-  await calendar
-    .locator(`[data-month="${day.getMonth() + 1}"][data-day="${day.getDate()}"]:enabled`)
-    .first()
-    .dispatchEvent('click');
-  await expect(calendar).toHaveCount(0);
 }
 
 test('the owner reads a day, its details and the revenue, and never an old day under a new date @phone', async ({

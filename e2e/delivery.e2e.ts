@@ -5,7 +5,7 @@ import { expect, test } from './fixtures.ts';
 import { answer, dialog, foliosWith, NO_HISTORY, pick, save, tapItem } from './order-steps.ts';
 import { expectTickets, ticketsOf } from './print-steps.ts';
 import { payCash } from './settlement-steps.ts';
-import { registeredAt } from './socket-steps.ts';
+import { registeredAt } from './online-steps.ts';
 import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
@@ -184,6 +184,9 @@ test('a manager switches a portal, follows a complaint, voids an order and looks
   await button(detail(page), 'Customer contact').click();
   await dismissAlert(page, 'Pin No : 7731');
   await button(detail(page), 'Close').click();
-  await summaryRows(page).filter({ hasText: 'Voided' }).locator('.link').click();
+  const voided = summaryRows(page).filter({ hasText: 'Voided' }).locator('.link');
+  const number = (await voided.innerText()).trim();
+  await voided.click();
   await expect(page.locator('void-order-detail')).toContainText(/O'Brien.*Voided.*Sub Total.*Total/s);
+  await expect(page.locator('void-order-detail')).toContainText(`#${number}`);
 });

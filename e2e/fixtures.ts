@@ -1,14 +1,29 @@
-import { test as base, type BrowserContext, expect, type Page } from '@playwright/test';
+import {
+  test as base,
+  type BrowserContext,
+  type BrowserContextOptions,
+  expect,
+  type Page,
+} from '@playwright/test';
 import { APP_DIR, BackOffice } from './back-office.ts';
 
+/** "electron" is a terminal that keeps orders offline; "web" is online only. */
+type Platform = 'electron' | 'web';
+
 interface Fixtures {
-  /** "electron" is a terminal that keeps orders offline; "web" is online only. */
-  platform: 'electron' | 'web';
+  platform: Platform;
   officeOptions: string[];
   office: BackOffice;
-  /** A second browser, signed in as nobody yet. */
+  /** Opens one more browser beside the story's own, signed in as nobody yet. */
+  openBrowser: OpenBrowser;
+  /** A second browser, online only. */
   other: Page;
 }
+
+/** For `openBrowser`. */
+export const PHONE = { viewport: { width: 390, height: 844 } };
+
+export type OpenBrowser = (options?: BrowserContextOptions & { platform?: Platform }) => Promise<Page>;
 
 /** The loader's own report: a story that goes offline loses what was just being fetched ahead. */
 const LOST_SCRIPT = /SystemJS \S+#3\)/;
@@ -67,13 +82,18 @@ export const test = base.extend<Fixtures, { offices: Offices }>({
     }
     await use(office!);
   },
-  other: async ({ browser, office }, use) => {
-    const context = await browser.newContext({ baseURL: office.url });
-    const errors = watchErrors(context);
-    await use(await context.newPage());
-    await context.close();
-    expect(errors).toEqual([]);
+  openBrowser: async ({ browser, office }, use) => {
+    const opened: { context: BrowserContext; errors: string[] }[] = [];
+    await use(async ({ platform = 'web', ...options } = {}) => {
+      const context = await browser.newContext({ baseURL: office.url, ...options });
+      opened.push({ context, errors: watchErrors(context) });
+      await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
+      return context.newPage();
+    });
+    for (const { context } of opened) await context.close();
+    expect(opened.flatMap(({ errors }) => errors)).toEqual([]);
   },
+  other: async ({ openBrowser }, use) => use(await openBrowser()),
   baseURL: ({ office }, use) => use(office.url),
   context: async ({ context, platform, serviceWorkers }, use) => {
     const errors = watchErrors(context);

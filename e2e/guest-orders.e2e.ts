@@ -1,10 +1,17 @@
 import type { Page } from '@playwright/test';
-import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { onFloor, openFloor, panel, table, tapTable } from './floor-steps.ts';
+import {
+  alertCard as card,
+  alerts,
+  expectHeard,
+  orderByPhone,
+  play,
+  registeredAt,
+  takePhone,
+} from './online-steps.ts';
 import { answer, dialog, dialogsClosed, NO_HISTORY, pick } from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
-import { registeredAt } from './socket-steps.ts';
 import { button, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 
@@ -12,38 +19,13 @@ test.use({ officeOptions: [...NO_HISTORY, '--guest-orders'] });
 test.slow();
 
 const MARKUP = '<b>hot</b>';
-/** The first retry comes after ten seconds. */
-const RECONNECTED = { timeout: 30_000 };
-
-const alerts = (page: Page) => page.locator('morvel-notification-alert');
-const card = (page: Page, words: string) => alerts(page).getByRole('group').filter({ hasText: words });
-const play = (office: BackOffice, as: string, scene: string, more = {}) =>
-  office.demo('play', { as, do: scene, ...more });
-
-async function takePhone(page: Page): Promise<Page> {
-  const phone = await page.context().newPage();
-  await phone.goto('/demo/phone.html');
-  await expect(phone.getByRole('status')).toHaveText('Connected');
-  await page.bringToFront();
-  return phone;
-}
-
-async function order(phone: Page, place: string, dish = 'Garlic bread'): Promise<void> {
-  await phone.getByLabel('Place').selectOption(place);
-  await phone.getByLabel('Dish').selectOption(dish);
-  await phone.getByLabel('Remark').fill(MARKUP);
-  await button(phone, 'Order').click();
-}
-
-const expectHeard = (phone: Page, words: string) =>
-  expect(phone.getByRole('listitem').first()).toContainText(words, RECONNECTED);
+const order = (phone: Page, place: string, dish = 'Garlic bread') => orderByPhone(phone, place, dish, MARKUP);
 
 /** Keeps hold of the tone, which is in no document. */
 const HEAR = `{ const play = Audio.prototype.play; Audio.prototype.play = function () { globalThis.tone = this; return play.call(this); }; }`;
 const rings = (page: Page) => page.evaluate<boolean>('!!globalThis.tone && tone.loop && !tone.paused');
 
-test('a guest orders, adds, is blocked and unblocked', async ({ page, office, browser }) => {
-  const other = await (await browser.newContext({ baseURL: office.url })).newPage();
+test('a guest orders, adds, is blocked and unblocked', async ({ page, other, office }) => {
   for (const terminal of [page, other]) await terminal.addInitScript(HEAR);
   const joined = [page, other].map((terminal) => registeredAt(terminal, 'relay'));
   await Promise.all([openFloor(page, office, 'manager'), openFloor(other, office, 'waiter'), ...joined]);
@@ -96,6 +78,27 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, office, br
   await page.getByRole('group', { name: '101', exact: true }).locator('.body').tap();
   await button(panel(page), 'Accept').tap();
   await expectHeard(phone, 'accepted');
+});
+
+test('an order that comes while the terminal still connects gets its card', async ({ page, office }) => {
+  const loginRead = (words: string) =>
+    page.waitForResponse((response) => !!response.request().postData()?.includes(words), { timeout: 0 });
+  const read = Promise.all([loginRead('listorder'), loginRead('contactless/getallorders')]);
+  let placed: Promise<unknown> | undefined;
+  const place = async () => {
+    await read;
+    await play(office, 'marketplace', 'order', { name: 'Early Bird' });
+    await play(office, 'guest', 'order', { outlet: 'Garden Bar', place: 'Delivery', device: 'other' });
+  };
+  await page.routeWebSocket(/^(?!.*socket\.io)/, async (socket) => {
+    await (placed ??= place());
+    socket.connectToServer();
+  });
+  await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await expect(card(page, 'Early Bird')).toHaveCount(1);
+  await expect(card(page, 'New delivery order')).toHaveCount(1);
+  await expect(card(page, 'Online orders are waiting.')).toHaveCount(1);
+  await expect(alerts(page).getByRole('group')).toHaveCount(3);
 });
 
 test('after a lost line nothing that waits is missed, and the guest hears the answer', async ({

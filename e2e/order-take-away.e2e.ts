@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { setNetwork } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -127,23 +128,18 @@ test('a take-away order is taken, saved, recalled, changed and paid by touch @ph
   await expect(strip(page)).not.toContainText(number);
 });
 
-test('the same order, with the network going and coming', async ({ page, office, context }) => {
-  const status = page.getByRole('button', { name: /^Status/ });
-  const setNetwork = async (online: boolean) => {
-    await context.setOffline(!online);
-    await expect(status).toHaveAccessibleName(online ? /Online/ : /Offline/, { timeout: 20_000 });
-  };
+test('the same order, with the network going and coming', async ({ page, office }) => {
   await openOrderScreen(page);
   await takeOrder(page);
-  await setNetwork(false);
+  await setNetwork(page, false);
   const taken = await shownTotal(page);
   await save(page);
   expect(await foliosWith(office, CHICKEN)).toEqual([]);
-  await setNetwork(true);
+  await setNetwork(page, true);
   const number = (await expectInOffice(office, 'running', taken)).guestdata.display_order_no;
 
   await recall(page, number);
-  await setNetwork(false);
+  await setNetwork(page, false);
   await changeOrder(page);
   const changed = await shownTotal(page);
   await save(page);
@@ -152,6 +148,6 @@ test('the same order, with the network going and coming', async ({ page, office,
   await quickPay(page);
   await expect(strip(page)).not.toContainText(number);
 
-  await setNetwork(true);
+  await setNetwork(page, true);
   expectWholeStory(await expectInOffice(office, 'settled', changed));
 });

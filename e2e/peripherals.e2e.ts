@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test, watchErrors } from './fixtures.ts';
+import { expect, test } from './fixtures.ts';
 import {
   answer,
   dialog,
@@ -39,15 +39,12 @@ async function choose(page: Page, label: string, option: string): Promise<void> 
 
 test('a till gets a kitchen printer, and a second terminal prints through it as long as it is on', async ({
   page,
-  browser,
+  openBrowser,
   office,
 }) => {
   await office.demo('peripherals', {});
   await setFirstPage(office, 'manager', '0');
-  const context = await browser.newContext({ baseURL: office.url });
-  const errors = watchErrors(context);
-  await context.addInitScript("globalThis.PLATFORM = 'electron'");
-  const till = await context.newPage();
+  const till = await openBrowser({ platform: 'electron' });
 
   await openSettingsAs(till, 'Counter');
   await button(till, 'KOT Printer').click();
@@ -94,13 +91,12 @@ test('a till gets a kitchen printer, and a second terminal prints through it as 
   await dismissAlert(page, 'Please configure Receipt template');
   await expectTickets(office, 'Labels', RIBS);
 
-  await context.close();
+  await till.context().close();
   await tapItem(page, 'Mains', RIBS);
   await button(page, 'Save').click();
   await expect(page.getByText("The terminal that prints for this outlet can't be reached")).toHaveCount(1);
   await answer(page, 'OK');
   await expectTickets(office, 'Labels', RIBS);
-  expect(errors).toEqual([]);
 });
 
 test('the guest follows the order on the customer display and the pole', async ({

@@ -174,15 +174,22 @@ test('a change that was cut off reaches the kitchen, though the back office know
   await save(page);
   await expectTickets(office, 'Kitchen', 'New Order', added);
 
+  await raiseAndKill({});
+  await button(line(page, RIBS), 'One more').tap();
+  await save(page);
+  const twoAdded = /Running[^]*\n2 Barbecue ribs\n/;
+  await expectTickets(office, 'Kitchen', 'New Order', added, twoAdded);
+
   await raiseAndKill({ guestdata: { remarks: 'From another terminal' } });
+  await button(line(page, RIBS), 'One more').tap();
   await tapItem(page, 'Cold drinks', JUICE);
   for (const attempt of ['first', 'second']) {
     await press(page, 'Save');
     await test.step(attempt, () => dismissAlert(page, 'changed on another terminal'));
-    await expectTickets(office, 'Kitchen', 'New Order', added, added);
+    await expectTickets(office, 'Kitchen', 'New Order', added, twoAdded, added);
   }
   expect(await ticketsOf(office, 'Bar')).toEqual([]);
-  expect(await foliosWith(office, RIBS)).toMatchObject([{ orderdata: [{ quantity: 3 }] }]);
+  expect(await foliosWith(office, RIBS)).toMatchObject([{ orderdata: [{ quantity: 5 }] }]);
 });
 
 test('a save that was cut off reaches the kitchen, though the waiter closes the order that came back', async ({
@@ -206,8 +213,21 @@ test('a save that was cut off reaches the kitchen, though the waiter closes the 
   await tapItem(page, 'Mains', RIBS);
   await killDuring(page, office, isSave);
   await giveUp();
-  await expect(page.getByText('had been saved already')).toBeVisible();
-  await expectTickets(office, 'Kitchen', /New Order[^]*\n1 Barbecue ribs\n/);
+  const notice = page.getByText('had been saved already');
+  await expect(notice).toBeVisible();
+  const ticket = /New Order[^]*\n1 Barbecue ribs\n/;
+  await expectTickets(office, 'Kitchen', ticket);
+
+  await page.goto('/');
+  await tapItem(page, 'Mains', RIBS);
+  await killDuring(page, office, isSave);
+  await button(line(page, RIBS), 'One more').tap();
+  await page.context().setOffline(true);
+  await giveUp();
+  await expect(notice).toBeHidden();
+  await page.context().setOffline(false);
+  await expect(notice).toBeVisible();
+  await expectTickets(office, 'Kitchen', ticket, ticket);
   expect(await ticketsOf(office, 'Bar')).toEqual([]);
 });
 

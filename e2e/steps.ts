@@ -27,8 +27,6 @@ export async function fillLogin(page: Page, user: string, password = DEMO_PASSWO
   if (page.url() === 'about:blank') await page.goto('/');
   const byName = button(page, 'Sign in by name');
   await expect(byName.or(field(page, 'User Name')).first()).toBeVisible();
-  // One login page may be just replacing another.
-  await expect(page.locator('page-login')).not.toHaveCount(2);
   if (await byName.isVisible()) await byName.click();
   await field(page, 'User Name').fill(user);
   await field(page, 'Password').fill(password);
@@ -94,11 +92,24 @@ export function stored<T = unknown>(page: Page, key: string): Promise<T> {
 export const INSTALL = { timeout: 25_000 };
 
 /** Waits until the application can start without a network. */
-export async function keptOffline(page: Page): Promise<void> {
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated', null, INSTALL);
+export async function keptOffline(page: Page, patience = INSTALL): Promise<void> {
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated', null, patience);
 }
 
 /** Before the sign-in: "0" is the order summary, "1" the floor, "2" a take-away order, "3" room service. */
 export async function setFirstPage(office: BackOffice, username: string, op: string): Promise<void> {
   await office.demo('table/user', { where: { username }, set: { multiMode: { op, st: '0' } } });
+}
+
+/** In the page's date field. */
+export async function pickDay(page: Page, daysAgo: number): Promise<void> {
+  const day = new Date();
+  day.setDate(day.getDate() - daysAgo);
+  await page.locator('date-field button').click();
+  const calendar = page.locator('ion-datetime');
+  await calendar
+    .locator(`[data-month="${day.getMonth() + 1}"][data-day="${day.getDate()}"]:enabled`)
+    .first()
+    .dispatchEvent('click');
+  await expect(calendar).toHaveCount(0);
 }

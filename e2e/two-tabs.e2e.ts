@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { setNetwork } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -30,18 +31,12 @@ const CHANGED = 'changed on another terminal';
 /** The seed has some with this salad too. */
 const ours = async (office: BackOffice) => (await foliosWith(office, SALAD)).at(-1)!;
 const addRibs = (page: Page) => tapItem(page, 'Mains', RIBS);
-const status = (page: Page) => page.getByRole('button', { name: /^Status/ });
 
 async function anotherTab(page: Page): Promise<Page> {
   const tab = await page.context().newPage();
   await tab.goto('/');
   await expect(menuSide(tab).locator('.tile').first()).toBeVisible({ timeout: 30_000 });
   return tab;
-}
-
-async function setNetwork(page: Page, online: boolean): Promise<void> {
-  await page.context().setOffline(!online);
-  await expect(status(page)).toHaveAccessibleName(online ? /Online/ : /Offline/, { timeout: 20_000 });
 }
 
 test("two tabs neither double nor overwrite each other's work", async ({ page, office }) => {
@@ -98,7 +93,7 @@ test("two tabs neither double nor overwrite each other's work", async ({ page, o
   });
 });
 
-test('an order that another terminal has paid is not paid again', async ({ page, office, browser }) => {
+test('an order that another terminal has paid is not paid again', async ({ page, openBrowser, office }) => {
   await openOrderScreen(page);
   await tapItem(page, 'Salads', SALAD);
   await save(page);
@@ -111,13 +106,10 @@ test('an order that another terminal has paid is not paid again', async ({ page,
   await setNetwork(page, true);
   await expect.poll(async () => (await ours(office)).orderdata, { timeout: 20_000 }).toHaveLength(2);
 
-  const terminal = await browser.newContext({ baseURL: office.url, hasTouch: true });
-  await terminal.addInitScript("globalThis.PLATFORM = 'electron'");
-  const other = await terminal.newPage();
+  const other = await openBrowser({ platform: 'electron' });
   await openOrderScreen(other, 'admin');
   await recall(other, number);
   await quickPay(other);
-  await terminal.close();
 
   await page.getByRole('button', { name: /^Quick pay/ }).tap();
   await expect(dialog(page)).toContainText(CHANGED);

@@ -1,0 +1,45 @@
+import { expect, type Locator, type Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
+import { button } from './steps.ts';
+
+const REGISTRATIONS = { hub: '"reg_outlet"', relay: '"veltra_reg_outlet"' };
+
+/** The first retry comes after ten seconds. */
+const RECONNECTED = { timeout: 30_000 };
+
+/** Ends when the terminal has registered there. To be asked before it connects. */
+export const registeredAt = (page: Page, server: keyof typeof REGISTRATIONS): Promise<void> =>
+  new Promise((resolve) =>
+    page.on('websocket', (socket) =>
+      socket.on('framesent', ({ payload }) => payload.includes(REGISTRATIONS[server]) && resolve()),
+    ),
+  );
+
+/** Where the cards of ringing orders lie. */
+export const alerts = (page: Page): Locator => page.locator('morvel-notification-alert');
+export const alertCard = (page: Page, words: string): Locator =>
+  alerts(page).getByRole('group').filter({ hasText: words });
+
+/** Lets somebody outside the restaurant act, such as a marketplace. */
+export const play = (office: BackOffice, as: string, scene: string, more = {}): Promise<unknown> =>
+  office.demo('play', { as, do: scene, ...more });
+
+/** A guest's phone, in a tab beside the terminal's. */
+export async function takePhone(page: Page): Promise<Page> {
+  const phone = await page.context().newPage();
+  await phone.goto('/demo/phone.html');
+  await expect(phone.getByRole('status')).toHaveText('Connected');
+  await page.bringToFront();
+  return phone;
+}
+
+export async function orderByPhone(phone: Page, place: string, dish: string, remark = ''): Promise<void> {
+  await phone.getByLabel('Place').selectOption(place);
+  await phone.getByLabel('Dish').selectOption(dish);
+  await phone.getByLabel('Remark').fill(remark);
+  await button(phone, 'Order').click();
+}
+
+/** The guest reads what came of the last order. */
+export const expectHeard = (phone: Page, words: string): Promise<void> =>
+  expect(phone.getByRole('listitem').first()).toContainText(words, RECONNECTED);
