@@ -51,11 +51,11 @@ test('a guest is added in spite of a refusal, found, edited and switched off @ph
   await office.demo('faults', {
     path: 'customerlookup/getguestdetail',
     kind: 'reply',
-    reply: 'no session',
+    reply: { status: 'error', message: 'Not now' },
     times: 1,
   });
   await button(row, 'Edit').click();
-  await dismissAlert(page, 'Session Expired');
+  await dismissAlert(page, 'Not now');
   await button(row, 'Edit').click();
   await field(dialog(page), 'City').fill('Oulu');
   await field(dialog(page), 'City').press('Enter');

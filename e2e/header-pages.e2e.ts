@@ -65,7 +65,7 @@ test('release notes, app information, downloads and the way out @phone', async (
   await button(info, 'Switch off').tap();
   await button(info, 'Switch on').tap();
   await expect(info).toContainText(id.slice(-36));
-  await office.demo('faults', { path: 'order/getindexdbdata', kind: 'reply', reply: 'no session' });
+  await office.demo('faults', { path: 'order/getindexdbdata', kind: 'reply', reply: { status: 'error' } });
   await button(info, 'Export').tap();
   await expect(page.getByText('Something went wrong')).toBeVisible();
   await button(info, 'Export').tap();

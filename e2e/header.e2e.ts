@@ -82,13 +82,8 @@ test('orders saved offline show as waiting, and the number falls as they go up @
   await status(page).tap();
   await expect(page.locator('sync-status')).toContainText('2 still to be sent');
   await office.demo('faults', undefined, 'DELETE');
-  // A returning network starts a synchronisation; a ping that was under way may miss its return.
-  await expect(async () => {
-    await context.setOffline(true);
-    await expect(page.locator('sync-status')).toContainText('Working offline');
-    await context.setOffline(false);
-    await expect(page.locator('sync-status')).toContainText('All orders are sent', { timeout: 5000 });
-  }).toPass();
+  // Nobody has to do anything.
+  await expect(page.locator('sync-status')).toContainText('All orders are sent', { timeout: 30_000 });
   await page.keyboard.press('Escape');
   await expect(status(page)).toHaveAccessibleName('Status: Online');
   expect(await foliosWith(office, DISH)).toHaveLength(2);

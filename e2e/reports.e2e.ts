@@ -111,9 +111,9 @@ test.describe('in the web build', () => {
     expect(await show(page)).toMatch(
       /^(?![^]*Dine In)[^]*Order type: Takeaway[^]*Total[^]*Printed by Audrey Chen/,
     );
-    await answerOnce(office, 'report/salesbyorder', 'no session');
+    await answerOnce(office, 'report/salesbyorder', { status: 'error', message: 'Not now' });
     await button(page, 'Show report').click();
-    await dismissAlert(page, 'Session Expired');
+    await dismissAlert(page, 'Not now');
 
     await button(page, 'Add template').click();
     const editor = page.locator('custom-report-template');

@@ -3,7 +3,7 @@ import { expect, test } from './fixtures.ts';
 import { answer, NO_HISTORY } from './order-steps.ts';
 import { button, expectFirstPage, signIn, submitLogin } from './steps.ts';
 
-const loginPage = (page: Page) => page.locator('page-login');
+const loginPage = (page: Page) => page.locator('page-login').last();
 
 async function openAnew(page: Page, address: string): Promise<void> {
   await page.goto('about:blank');

@@ -56,9 +56,9 @@ test('drawer, paper and back office tell the same of a whole shift @phone', asyn
   await button(shiftPage(page), 'End shift').click();
   await countNotes(page, { 50: 2, 10: 3 });
   await expect(closing(page).locator('tfoot td')).toHaveText(['', '130.00', '', '134.50', '4.50']);
-  await office.demo('faults', { path: END, kind: 'reply', reply: 'no session' });
+  await office.demo('faults', { path: END, kind: 'reply', reply: { status: 'error', message: 'Not now' } });
   await confirmCount(page);
-  await dismissAlert(page, 'Session Expired');
+  await dismissAlert(page, 'Not now');
   await expect(field(closing(page), '$')).toHaveValue('130');
   expect(await drawerOpenings(office)).toBe(4);
 

@@ -1,6 +1,7 @@
 import { toDecimals } from '../order/engine/amounts.ts';
 import { findOrderTotal } from '../order/engine/find-order-total.ts';
 import { ORDER_TYPE_NAMES, type OrderRecord, type StoredTotals } from '../order/engine/order-record.ts';
+import { hasRates, toOtherCurrency, withSign } from '../order/engine/settlement/exchange.ts';
 import { AppPlatform, type PlatformType } from '../platform/app-platform.ts';
 import { isActiveAt, stockOf } from './availability.ts';
 import { DateFormatService } from './dates/date-format.service.ts';
@@ -44,7 +45,6 @@ const ORDER_TYPE_KEYS: Record<Numeric, Session.OrderTypeKey> = {
 const TYPES_WITH_SEATS = [1, 3, 5];
 const HOTEL_INTERFACES = ['VIEWPOINT', 'HALCYON', 'GUESTLINE'];
 const DEFAULT_DIGITS = 4;
-const SIGN_AFTER_AMOUNT = 2;
 const EMAIL =
   /^([^<>()[\]\\.,;:\s@"]+(\.[^<>()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/;
 
@@ -274,17 +274,13 @@ export class Common extends UserRights {
   }
 
   exchangeAmount(amount: Numeric, currencyId: Numeric): string {
-    const { exchangerate1 = 1, exchangerate2 = 1 } = storage.read('APP_currency')?.[currencyId] ?? {};
-    return toDecimals((Number(exchangerate1) * Number(amount)) / Number(exchangerate2), 4);
+    const currency = storage.read('APP_currency')?.[currencyId];
+    return toDecimals(currency && hasRates(currency) ? toOtherCurrency(amount, currency) : Number(amount), 4);
   }
 
   getAmtWithCurrencySign(amount: Numeric, currencyId: Numeric): string {
     const currency = storage.read('APP_currency')?.[currencyId];
-    if (!currency) return this.toFixDecimal(amount);
-    const digits = toDecimals(Number(amount), Number(currency.digitsafterdecimal));
-    return Number(currency.signplacement) === SIGN_AFTER_AMOUNT
-      ? `${digits} ${currency.sign}`
-      : `${currency.sign} ${digits}`;
+    return currency ? withSign(amount, currency) : this.toFixDecimal(amount);
   }
 
   getOrderType(header: { ordertype?: string }): keyof typeof ORDER_TYPE_NAMES | undefined {

@@ -10,14 +10,16 @@ export class NavigatorService {
 
   private stack!: IonNav;
   private names: PageName[] = [];
+  /** The next root, while its script loads. */
+  private coming?: { name: PageName };
 
   attach(stack: IonNav): void {
     this.stack = stack;
   }
 
-  /** The page on top. */
+  /** The page on top, or the one that is about to take its place. */
   get active(): PageName | undefined {
-    return this.names.at(-1);
+    return this.coming?.name ?? this.names.at(-1);
   }
 
   canGoBack(): boolean {
@@ -26,15 +28,16 @@ export class NavigatorService {
 
   /** Replaces the whole stack, always with a new instance of the page. The one asked for last stays. */
   async setRoot<N extends PageName>(name: N, params?: PageParams<N>): Promise<void> {
-    const before = this.names;
-    // Before the page has loaded, so that nobody opens it a second time meanwhile.
-    const names: PageName[] = (this.names = [name]);
-    const page = await loadPage(name).catch((error: unknown) => {
-      if (this.names === names) this.names = before;
-      throw error;
-    });
-    if (this.names !== names) return;
-    this.mayLeave = undefined;
+    const coming = (this.coming = { name });
+    let page;
+    try {
+      page = await loadPage(name);
+      if (this.coming !== coming) return;
+      this.names = [name];
+      this.mayLeave = undefined;
+    } finally {
+      if (this.coming === coming) this.coming = undefined;
+    }
     await this.stack.setRoot(page, params);
   }
 

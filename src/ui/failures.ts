@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { isFailure, Refusal } from '../core/api/refusal.ts';
-import { isInvalidToken } from '../core/api/token-interceptor.ts';
+import { endsSession } from '../core/api/token-interceptor.ts';
 import { DatabaseService } from '../core/database/database.service.ts';
 import { text } from '../core/texts/text.ts';
 import { AlertService } from './alert/alert.service.ts';
@@ -56,7 +56,7 @@ export class Failures {
     if (!isFailure(failure)) throw failure;
     this.log(failure);
     // The session has ended with it, which the login page says.
-    if (failure instanceof Refusal && isInvalidToken(failure.reply)) return;
+    if (failure instanceof Refusal && endsSession(failure.reply)) return;
     this.tell(title ?? text('front_common.lbl_warning', 'Warning'), failureText(failure, fallback));
   }
 

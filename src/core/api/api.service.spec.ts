@@ -140,13 +140,21 @@ describe('ApiService', () => {
   });
 
   it.each([
-    ['reply', 200, 1],
-    ['http', 400, 1],
-    ['http', 500, 0],
-  ])('"invalid_token" as %s %i ends the session %i times', async (kind, status, times) => {
-    await demo('faults', { path: PATH, kind, status, reply: { error: 'invalid_token' } });
+    [{ error: 'invalid_token' }, 'reply', 200, 1],
+    [{ error: 'invalid_token' }, 'http', 400, 1],
+    [{ error: 'invalid_token' }, 'http', 500, 0],
+    ['no session', 'reply', 200, 1],
+  ])('%j as %s %i ends the session %i times', async (reply, kind, status, times) => {
+    await demo('faults', { path: PATH, kind, status, reply });
     await Promise.allSettled([API.doPost({ url: PATH })]);
     expect(events).toHaveLength(times);
+  });
+
+  it('has no session to end before the login', async () => {
+    storage.remove('acid');
+    await demo('faults', { path: PATH, kind: 'reply', reply: 'no session' });
+    await API.doPost({ url: PATH });
+    expect(events).toEqual([]);
   });
 
   it.each([

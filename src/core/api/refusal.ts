@@ -16,9 +16,12 @@ export class Refusal extends Error {
   }
 }
 
-/** The sentence that a reply or an error carries in `data.message` or `message`; else the empty text. */
+/** What a reply or a refusal says to the user, in `data.message` or `message`; else the empty text. */
 export function messageOf(failure: unknown): string {
   if (isNoSession(failure)) return SESSION_EXPIRED;
+  // "The server answered 500" helps nobody, and the text of a bug even less.
+  if (failure instanceof RequestError && failure.status) return messageOf(failure.error);
+  if (failure instanceof Error && !isFailure(failure)) return '';
   const messages = [memberOf(memberOf(failure, 'data'), 'message'), memberOf(failure, 'message')];
   return messages.find((message): message is string => typeof message === 'string' && message !== '') ?? '';
 }

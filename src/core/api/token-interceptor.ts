@@ -3,7 +3,7 @@ import { AppEnvironment } from '../app-environment.ts';
 import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { type HttpReply, type HttpRequest, memberOf } from './http.ts';
-import { RequestError } from './server-reply.ts';
+import { isNoSession, RequestError } from './server-reply.ts';
 
 /** Shows the session token to the back office, and to nobody else; only it may renew or end the session. */
 @Injectable({ providedIn: 'root' })
@@ -27,20 +27,22 @@ export class TokenInterceptor {
       });
       if (!stillCounts()) return reply;
       const renewed = reply.headers.get('acid');
-      if (isInvalidToken(reply.body)) this.eventListener.publish('user:sessionLogout');
+      // Without a token there was no session to end, as on the page for a forgotten password.
+      const ended = endsSession(reply.body) && (token !== null || !isNoSession(reply.body));
+      if (ended) this.eventListener.publish('user:sessionLogout');
       else if (renewed) this.storage.addRaw('acid', renewed);
       return reply;
     } catch (error) {
-      const ended = error instanceof RequestError && error.status === 400 && isInvalidToken(error.error);
+      const ended = error instanceof RequestError && error.status === 400 && endsSession(error.error);
       if (ended && stillCounts()) this.eventListener.publish('user:sessionLogout');
       throw error;
     }
   }
 }
 
-/** The reply that ends the session. */
-export function isInvalidToken(body: unknown): boolean {
-  return memberOf(body, 'error') === 'invalid_token';
+/** The login has expired, which sends the user to the login page. */
+export function endsSession(body: unknown): boolean {
+  return isNoSession(body) || memberOf(body, 'error') === 'invalid_token';
 }
 
 function isBackOffice(url: string): boolean {

@@ -32,6 +32,7 @@ export class NetworkStatusService {
   private readonly state = new BehaviorSubject<NetworkState>(NetworkState.Offline);
   private running?: AbortController;
   private ping?: Promise<void>;
+  private linkChanges = 0;
   private stopAwaitingSync?: () => void;
 
   /** Milliseconds after `start`; `patience` counts from a request. */
@@ -47,6 +48,12 @@ export class NetworkStatusService {
   /** For templates: whether the back office counts as reachable. */
   get online(): boolean {
     return this.isInternetAccessible();
+  }
+
+  /** Whether the back office can be reached; if not, the user is told. */
+  checkOnline(): boolean {
+    if (!this.online) this.zqAlert.showNoInternetMessage();
+    return this.online;
   }
 
   /** Watches the network and pings the back office until `stop`. The root component calls it once. */
@@ -143,6 +150,7 @@ export class NetworkStatusService {
   }
 
   private async pingOnce(): Promise<void> {
+    const { linkChanges } = this;
     let reachable = true;
     try {
       if ((await this.API.doPing()).status !== 200) return;
@@ -150,6 +158,8 @@ export class NetworkStatusService {
       if (!(error instanceof RequestError)) throw error;
       reachable = false;
     }
+    // The network went or came meanwhile, and this verdict is about the time before.
+    if (linkChanges !== this.linkChanges) return this.pingOnce();
     this.pinged = true;
     if (reachable === this.online) this.setState(reachable ? NetworkState.Online : NetworkState.Offline);
     else if (reachable) this.onNetworkConnect();
@@ -166,6 +176,7 @@ export class NetworkStatusService {
   }
 
   private onLinkChange(connected: boolean): void {
+    this.linkChanges++;
     const wasOnline = this.state.value === NetworkState.Online;
     if (wasOnline && !connected) this.onNetworkDisconnect();
     if (!wasOnline && connected)

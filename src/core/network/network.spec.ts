@@ -74,6 +74,19 @@ describe('NetworkStatusService', () => {
     expect(internet.online).toBe(false);
   });
 
+  it('does not take the answer to an earlier ping for a network that has gone since', async () => {
+    Object.assign(internet.timing, { firstPing: 60_000, firstLook: 0 });
+    internet.start();
+    await expect.poll(() => internet.getCurrentNetworkStatus()).toBe(NetworkState.Online);
+    await demo('faults', { path: '/torv', kind: 'delay', ms: 500 });
+    const ping = internet.pingServer();
+    await expect.poll(() => demo('faults'), { interval: 10 }).toEqual([]);
+    await losePings();
+    dispatchEvent(new Event('offline'));
+    await ping;
+    expect(internet.online).toBe(false);
+  });
+
   it('synchronises when a start that was offline finds the network before its first ping', async () => {
     await signIn();
     internet.updateNoInternetAccess(true);

@@ -15,6 +15,7 @@ import {
   type RoundOffLine,
 } from './order-record.ts';
 import { NO_DRIFT, roundByRule } from './round-off.ts';
+import { hasRates, toBaseCurrency } from './settlement/exchange.ts';
 import { TaxCalculator } from './tax-calculator.ts';
 
 /** The payment that is being entered, as far as its surcharge goes. */
@@ -197,8 +198,7 @@ export class OrderTotalsCalculator {
   /** The amount itself when the currency is unknown. */
   toBaseCurrency(amount: Amount, currencyId: string | undefined): number {
     const currency = currencyId ? this.master.currency?.(currencyId) : undefined;
-    if (!currency || !num(currency.exchangerate1)) return num(amount);
-    return (num(amount) * num(currency.exchangerate2)) / num(currency.exchangerate1);
+    return currency && hasRates(currency) ? toBaseCurrency(amount, currency) : num(amount);
   }
 
   /** Each percentage of the running total sees the charges before it. Answers the sum. */

@@ -3,6 +3,7 @@ import { messageOf, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Numeric, sameId } from '../../core/records/values.ts';
@@ -53,6 +54,7 @@ export class CashieringPage implements OnInit {
   data!: CityLedgerAccount;
 
   protected readonly actions = inject(LedgerActions);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly storage = inject(StorageService);
   private readonly accountService = inject(AccountLookupService);
   private readonly modalCtrl = inject(ModalService);
@@ -119,7 +121,7 @@ export class CashieringPage implements OnInit {
 
   /** The list follows at once: money must never be entered over another account's rows. */
   protected async showAccountList(): Promise<void> {
-    if (!this.actions.checkOnline()) return;
+    if (!this.internetService.checkOnline()) return;
     const rows = await this.failures.attempt(() =>
       this.accountService.getCityLedgerList().catch(() => Promise.reject(new Refusal(''))),
     );
@@ -161,7 +163,7 @@ export class CashieringPage implements OnInit {
   }
 
   private async read(filter: CashieringFilter): Promise<Page<CashieringRow>> {
-    if (!this.actions.checkOnline()) throw undefined;
+    if (!this.internetService.checkOnline()) throw undefined;
     const reply = await this.accountService.getChasheringData(filter);
     const rows = reply?.data;
     if (!Array.isArray(rows)) throw new Refusal(messageOf(reply), reply);

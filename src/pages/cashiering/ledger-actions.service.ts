@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { accepted, isFailure, Refusal } from '../../core/api/refusal.ts';
-import { isInvalidToken } from '../../core/api/token-interceptor.ts';
+import { endsSession } from '../../core/api/token-interceptor.ts';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -49,17 +49,12 @@ export class LedgerActions {
   /** The hotel would refuse a second void of these, should ours have failed after it. */
   private readonly voidedAtHotel = new Set<Id>();
 
-  checkOnline(): boolean {
-    if (!this.internetService.isInternetConnected()) this.zqAlert.showNoInternetMessage();
-    return this.internetService.isInternetConnected();
-  }
-
   async enterPayment(
     template_type: AccountTransaction['template_type'],
     account: LedgerAccountChoice,
     rows: CashieringRow[],
   ): Promise<boolean> {
-    if (!this.checkOnline()) return false;
+    if (!this.internetService.checkOnline()) return false;
     const { amount, chargeid } = amountAndCharges(rows);
     const data = { trantype: text('payment.lbl6'), amount, account_code: account.account_code, chargeid };
     const entered = await unlessDismissed(this.modalCtrl.openSmallModal(PayInOutComponent, { data }));
@@ -90,7 +85,7 @@ export class LedgerActions {
   async voidTransaction(rows: CashieringRow[]): Promise<boolean> {
     const refuse = (reason: TextKey) =>
       this.failures.refusal(text('accountlookup.lbl_warning'), text(reason));
-    if (!this.checkOnline()) return false;
+    if (!this.internetService.checkOnline()) return false;
     if (!rows.length) return refuse('accountlookup.lbl_selectonerecord');
     if (!rows.every(isVoidable)) return refuse('accountlookup.lbl_cannotvoidposting');
     const question = {
@@ -113,7 +108,7 @@ export class LedgerActions {
   }
 
   async printTransaction({ foliodetailunkid, Credit }: CashieringRow): Promise<void> {
-    if (!this.checkOnline()) return;
+    if (!this.internetService.checkOnline()) return;
     const key = num(Credit) > 0 ? 'receivable_template' : 'payable_template';
     const reply = await this.failures.attempt(() => this.accountService.gettemplateunkid(key));
     if (reply) await this.invPrint.printPaymentReceipt(foliodetailunkid, reply.templateunkid ?? '');
@@ -129,7 +124,7 @@ export class LedgerActions {
       if (!isFailure(failure)) throw failure;
       this.failures.log(failure);
       const message = failureText(failure, 'The payment was not saved.');
-      const isOver = isInvalidToken(failure instanceof Refusal ? failure.reply : failure.error);
+      const isOver = endsSession(failure instanceof Refusal ? failure.reply : failure.error);
       const retry = await this.askToRetry(isOver ? undefined : message, `${account}, ${transaction.amount}`);
       return retry ? this.store(transaction, account, true) : undefined;
     }

@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { AppDatePipe } from '../../core/pipes/date.pipes.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
@@ -68,6 +69,7 @@ export class DayCloseStepsPage implements OnInit {
   private readonly socketService = inject(SocketService);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly nav = inject(NavigatorService);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('DAYCLOSE');
@@ -148,7 +150,7 @@ export class DayCloseStepsPage implements OnInit {
   }
 
   private async read<T>(request: () => Promise<T>): Promise<T | undefined> {
-    if (!this.daycloseservice.checkOnline()) return undefined;
+    if (!this.internetService.checkOnline()) return undefined;
     this.loading = true;
     return this.failures.attempt(request).finally(() => (this.loading = false));
   }

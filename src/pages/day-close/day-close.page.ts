@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { AppDatePipe } from '../../core/pipes/date.pipes.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { sameId } from '../../core/records/values.ts';
@@ -50,6 +51,7 @@ export class DayClosePage implements OnInit {
   private readonly daycloseservice = inject(DayCloseService);
   private readonly socketService = inject(SocketService);
   private readonly nav = inject(NavigatorService);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('DAYCLOSE');
   private readonly common = new Common();
@@ -81,7 +83,7 @@ export class DayClosePage implements OnInit {
   }
 
   protected async initRollback(row: OutletRow): Promise<void> {
-    if (!this.daycloseservice.checkOnline() || !(await this.confirm(text('common.lbl_confirmrollback'))))
+    if (!this.internetService.checkOnline() || !(await this.confirm(text('common.lbl_confirmrollback'))))
       return;
     const orders = await this.failures.attempt(() => this.daycloseservice.CountOutletOrder(row.outletunkid));
     if (orders === undefined) return;
@@ -93,7 +95,7 @@ export class DayClosePage implements OnInit {
     const outletData = this.list.rows.filter(({ selected }) => selected);
     if (!outletData.length)
       return this.failures.tell(text('front_common.lbl_warning'), text('front_common.lbl_select_one_outlet'));
-    if (!this.daycloseservice.checkOnline()) return;
+    if (!this.internetService.checkOnline()) return;
     const ids = outletData.map(({ outletunkid }) => outletunkid);
     const signedIn = await this.failures.attempt(() => this.daycloseservice.getLoggedinUsers(ids));
     if (signedIn?.length) await this.nav.setRoot('BulkDayClosePage', { outletData });
@@ -101,7 +103,7 @@ export class DayClosePage implements OnInit {
   }
 
   private async getOutletList(): Promise<OutletRow[]> {
-    if (!this.daycloseservice.checkOnline()) return Promise.reject(false);
+    if (!this.internetService.checkOnline()) return Promise.reject(false);
     const mayRollBack = this.common.hasPrivilege(Privilege.rollBackDayClose);
     return (await this.daycloseservice.getOutletList()).map((row) => ({
       ...row,

@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { isUnanswered } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, type Numeric } from '../../core/records/values.ts';
@@ -60,6 +61,7 @@ export class ShiftManagementPage implements OnInit {
   private readonly fiscalPrinterService = inject(FiscalPrinterService);
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
@@ -80,7 +82,7 @@ export class ShiftManagementPage implements OnInit {
   /** After a failure the figures of the last load stay. */
   protected async load(): Promise<RunningShiftRecord | undefined> {
     const words = { title: 'Error', fallback: 'There is some error while fetching data.' };
-    const shift = this.shiftEnding.checkOnline()
+    const shift = this.internetService.checkOnline()
       ? await this.failures.attempt(() => this.shiftService.getShiftDetails(this.userid), words)
       : undefined;
     this.failed = !shift;
@@ -101,7 +103,7 @@ export class ShiftManagementPage implements OnInit {
     let wasSent = false;
     const store = async (movement: PayInOutRecord) => {
       // Typed without a connection it is dropped, unless an earlier attempt is still in doubt.
-      if (!this.shiftEnding.checkOnline()) return !wasSent;
+      if (!this.internetService.checkOnline()) return !wasSent;
       wasSent = true;
       return this.store(sending, movement);
     };
@@ -117,7 +119,10 @@ export class ShiftManagementPage implements OnInit {
       primaryButton: 'Void',
       danger: true,
     };
-    if (!(await unlessDismissed(this.zqAlert.askConfirmation(question))) || !this.shiftEnding.checkOnline())
+    if (
+      !(await unlessDismissed(this.zqAlert.askConfirmation(question))) ||
+      !this.internetService.checkOnline()
+    )
       return;
     // Whatever the answer, the list shows how the movement stands.
     await this.loader

@@ -111,7 +111,7 @@ export class DayCloseService {
 
   /** Moves the date under the loader and says how that went. True when this request has moved it. */
   async closeDay(ids: Id[], nextDate?: string, failures = this.failures): Promise<boolean> {
-    if (!this.checkOnline()) return false;
+    if (!this.internetService.checkOnline()) return false;
     try {
       const moved = await this.loader.during(() => this.moveDate(ids, nextDate));
       if (moved)
@@ -137,12 +137,6 @@ export class DayCloseService {
   /** Only a login brings the new working date. */
   logOutSoon(ms = LOGOUT_AFTER_MS): void {
     setTimeout(() => this.eventListener.publish('user:loggedout'), ms);
-  }
-
-  /** Whether the back office can be reached; if not, the user is told. */
-  checkOnline(): boolean {
-    if (!this.internetService.online) this.zqAlert.showNoInternetMessage();
-    return this.internetService.online;
   }
 
   prepareAlertMessage(users: Day.SignedInUser[] = []): string {

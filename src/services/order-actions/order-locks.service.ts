@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { isInvalidToken } from '../../core/api/token-interceptor.ts';
+import { endsSession } from '../../core/api/token-interceptor.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type LockRequest, TransactionLockService } from '../../order/api/transaction-lock.service.ts';
@@ -75,6 +75,6 @@ export class OrderLocks {
     const others = (this.storage.read('lockedOrders') ?? []).filter((id) => id !== request.foliounkid);
     if (locks) this.storage.add('lockedOrders', [...others, request.foliounkid]);
     const reply = await this.transactionLockService.updateGuestLockData(request);
-    if (!locks && !isInvalidToken(reply)) this.storage.add('lockedOrders', others);
+    if (!locks && !endsSession(reply)) this.storage.add('lockedOrders', others);
   }
 }

@@ -1,7 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
-import { DatabaseService } from '../../core/database/database.service.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
@@ -12,7 +10,7 @@ import { OrderService } from '../../order/order.service.ts';
 import { AFTER_HOURS } from '../../order/roads/day-close.rules.ts';
 import { OrderListService } from '../../services/order-list/order-list.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
+import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -32,7 +30,6 @@ const DISPLAY_UNREACHABLE = `Not able to reach the Customer Display after severa
 @Injectable({ providedIn: 'root' })
 export class HeaderActions {
   private readonly storage = inject(StorageService);
-  private readonly databaseService = inject(DatabaseService);
   private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
@@ -44,6 +41,7 @@ export class HeaderActions {
       (await import('../../services/online-orders/online-order-hub.service.ts')).OnlineOrderHubService,
   );
   private readonly nav = inject(NavigatorService);
+  private readonly failures = new Failures('HEADER');
   private readonly common = new Common();
 
   goBack(): Promise<void> {
@@ -53,7 +51,7 @@ export class HeaderActions {
   async loadRunningOrder(type: keyof typeof TYPE_NAMES): Promise<void> {
     try {
       const first = (await this.loader.during(() => this.orderListService.getRunningOrders(type))).list.at(0);
-      if (!first) return this.tell('Warning', `No running ${TYPE_NAMES[type]} orders found!`);
+      if (!first) return this.failures.tell('Warning', `No running ${TYPE_NAMES[type]} orders found!`);
       const orderInfo = await this.orderOp.recallOrder({
         foliounkid: String(first.foliounkid),
         guestunkid: String(first.order_timestamp),
@@ -61,16 +59,16 @@ export class HeaderActions {
       });
       await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false, openFrom: 'DINEIN' });
     } catch (error) {
-      this.failed(error);
+      this.failures.report(error);
     }
   }
 
   /** Opens the delivery manager's panel for a call order, or closes it. */
   async startNewDeliveryOrder(isOpen: boolean): Promise<void> {
-    if (!this.storage.read('isMenuActive')) return this.tell('Alert', text('menu.lbl_errmenuconf'));
+    if (!this.storage.read('isMenuActive')) return this.failures.tell('Alert', text('menu.lbl_errmenuconf'));
     const inHours = isOpen || this.orderOp.showDayCloseMessage(AFTER_HOURS);
     if (!this.common.hasPrivilege(Privilege.newOrder)) {
-      return this.tell('Warning', "You don't have permission to take new order.");
+      return this.failures.tell('Warning', "You don't have permission to take new order.");
     }
     if (inHours || (await unlessDismissed(this.orderOp.managerConfirmation(AFTER_HOURS)))) {
       this.eventListener.publish('delivery:start-new-call-order');
@@ -79,7 +77,7 @@ export class HeaderActions {
 
   async openDeliveryStatus(): Promise<void> {
     if (!this.common.getFromTerminalConfig('morvel_ref_id')) {
-      return this.tell('Warning', text('front_common.lbl_err_onlineintegration'));
+      return this.failures.tell('Warning', text('front_common.lbl_err_onlineintegration'));
     }
     try {
       const { resultValue } = await this.loader.during(async () =>
@@ -88,7 +86,7 @@ export class HeaderActions {
       const params = { deliveryStatusDetail: resultValue };
       await unlessDismissed(this.modalCtrl.openSmallModal(loadPage('PortalDeliveryStatusModal'), params));
     } catch (error) {
-      this.failed(error);
+      this.failures.report(error);
     }
   }
 
@@ -104,14 +102,5 @@ export class HeaderActions {
   askToReconnectDisplay(): Promise<boolean | undefined> {
     const question = { title: 'Customer Display', message: DISPLAY_UNREACHABLE, primaryButton: 'Reconnect' };
     return unlessDismissed(this.zqAlert.askConfirmation(question));
-  }
-
-  private failed(error: unknown): void {
-    if (error) this.databaseService.logIt('ERROR', error, 'HEADER');
-    if (messageOf(error)) this.tell('Warning', messageOf(error));
-  }
-
-  private tell(title: string, message: string): void {
-    void this.zqAlert.showAlertMessage(title, escapeHtml(message));
   }
 }

@@ -15,11 +15,13 @@ import { escapeHtml } from '../../ui/html.ts';
 import { DeviceLockService } from './device-lock.service.ts';
 import { isDayClosed, syncMinutes } from './session.rules.ts';
 
-const FIRST_TICK_AFTER_MS = 4500;
 const DAY_CLOSED =
   'Your auditor have performed the day close process and the app was currently working in back date.';
 
-/** Synchronises every few minutes, and notices on the way when the day was closed on another terminal. */
+/**
+ * Synchronises every few minutes, and notices on the way when the day was closed on another terminal.
+ * Orders that wait although the back office answers (a save without an answer, a run that failed) go up sooner.
+ */
 @Injectable({ providedIn: 'root' })
 export class AutoSyncService {
   private readonly workingDateService = inject(WorkingDateService);
@@ -37,14 +39,26 @@ export class AutoSyncService {
   private attached = false;
   private timer?: number;
   private period = syncMinutes(null) * 60_000;
+  private retry?: number;
+
+  /** Milliseconds. `retry` doubles with every try that leaves orders waiting. */
+  readonly timing = { firstTick: 4500, firstRetry: 2000, retry: 2000 };
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+    inject(DestroyRef).onDestroy(() => {
+      clearTimeout(this.timer);
+      clearTimeout(this.retry);
+    });
   }
 
   /** Leaves the first seconds of the application to its first page. */
   startSyncService(): void {
-    this.timer = window.setTimeout(() => this.tick(), FIRST_TICK_AFTER_MS);
+    this.timer = window.setTimeout(() => this.tick(), this.timing.firstTick);
+    const sendSoon = () => {
+      this.retry ??= window.setTimeout(() => void this.sendWaiting(), this.timing.retry);
+    };
+    this.eventListener.subscribe('app:databaseOperation', sendSoon);
+    this.eventListener.subscribe('app:callFromSyncService', sendSoon);
   }
 
   /** Takes the period of the login that has just happened, and ticks at once. */
@@ -73,6 +87,16 @@ export class AutoSyncService {
     clearTimeout(this.timer);
     this.timer = window.setTimeout(() => this.tick(), this.period);
     if (this.mayWork && !this.appLifecycle.isAppInBackground) void this.processAutoSync();
+  }
+
+  /** Less and less often, as long as some are left. */
+  private async sendWaiting(): Promise<void> {
+    this.retry = undefined;
+    const { orderCount } = await this.syncService.getSyncOrderInfo();
+    if (!orderCount) this.timing.retry = this.timing.firstRetry;
+    if (!orderCount || !this.mayWork || this.syncService.getSyncingStatus()) return;
+    this.timing.retry = Math.min(2 * this.timing.retry, this.period);
+    this.syncService.startSyncProcess('autoSync');
   }
 
   private get mayWork(): boolean {

@@ -10,11 +10,13 @@ import type { ShellBridge } from '../../platform/native-bridges.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { button } from '../../testing/dialog-gestures.ts';
+import { Till } from '../../testing/till.ts';
 import { AppComponent } from '../app.component.ts';
 import { MANAGER_MENU, MenuGroup } from '../menu/menu-entries.ts';
 import { MenuNavigationService } from '../menu/menu-navigation.service.ts';
 import { NoSaleService } from '../menu/no-sale.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
+import { AutoSyncService } from './auto-sync.service.ts';
 import { DayCloseReminder } from './day-close-reminder.ts';
 import { DesktopDevices } from './desktop-devices.ts';
 import { LogoutService } from './logout.service.ts';
@@ -108,6 +110,7 @@ describe('the logout', () => {
     const setRoot = vi.spyOn(TestBed.inject(NavigatorService), 'setRoot');
     const logout = TestBed.inject(LogoutService);
     await Promise.all([logout.request(), logout.expire(), logout.expire()]);
+    await expect.element(page.getByRole('heading', { name: 'Login' })).toBeVisible();
     expect(setRoot.mock.calls).toEqual([['LoginPage']]);
   });
 
@@ -132,6 +135,18 @@ describe('the logout', () => {
     await activePage().toBe('LoginPage');
     expect(endings).toEqual(['manual false true', 'logout false true']);
   });
+});
+
+it('orders that the back office refused go up as soon as it takes them', async () => {
+  const till = await Till.open('cashier');
+  till.setOnline(false);
+  await till.save(await till.take());
+  till.setOnline(true);
+  await demo('faults', { path: 'order/saveall', kind: 'http', times: 2 });
+  const autoSync = TestBed.inject(AutoSyncService);
+  Object.assign(autoSync.timing, { firstTick: 0, retry: 50 });
+  autoSync.startSyncService();
+  await expect.poll(() => till.database.countWaitingOrders(), { timeout: 10_000 }).toBe(0);
 });
 
 it('the day-close reminder, once ignored, only asks to confirm the date', async () => {

@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
-import { messageOf } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { text } from '../../../core/texts/text.ts';
@@ -59,8 +58,7 @@ export class OrderSwitch {
       this.turnTo(this.entryOf(order));
       this.locks.take(order);
     } catch (failure) {
-      this.failures.log(failure);
-      if (messageOf(failure)) this.failures.tell(text('front_common.lbl_warning'), messageOf(failure));
+      this.failures.report(failure);
     }
   }
 

@@ -97,7 +97,7 @@ describe('quick pay', () => {
     await answer('400 : Account closed', 'OK');
     await fault('posting:accountcharge', 'http', { status: 503 });
     pay();
-    await answer('503', 'OK');
+    await answer('did not answer', 'OK');
     expect([order.paymentdata, events]).toEqual([[], []]);
 
     pay();

@@ -10,7 +10,6 @@ import type {
   ShiftHead,
   ShiftSummaryRecord,
 } from '../../../services/shifts/shift-records.ts';
-import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
@@ -24,7 +23,6 @@ export const NOT_CLOSED = { title: 'Error', fallback: 'There is some error while
 export class ShiftEnding {
   private readonly shiftService = inject(ShiftManagementService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly printService = later(
     async () => (await import('../../../print/print.service.ts')).PrintService,
@@ -36,7 +34,7 @@ export class ShiftEnding {
     shift: ShiftHead & { printcount?: Numeric },
     expectedamt: Numeric,
   ): Promise<ShiftSummaryRecord | undefined> {
-    if (!this.checkOnline()) return undefined;
+    if (!this.internetService.checkOnline()) return undefined;
     const { shiftunkid } = shift;
     const shiftdata = await this.failures.attempt(
       () => this.shiftService.getEndShiftDetails(shiftunkid),
@@ -71,12 +69,6 @@ export class ShiftEnding {
 
   openCashDrawer(): void {
     this.failures.onlyLog(async () => (await this.printService()).openCashDrawer());
-  }
-
-  /** Whether the back office can be reached; if not, the user is told. */
-  checkOnline(): boolean {
-    if (!this.internetService.online) this.zqAlert.showNoInternetMessage();
-    return this.internetService.online;
   }
 }
 

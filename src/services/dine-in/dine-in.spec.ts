@@ -1,0 +1,26 @@
+import { TestBed } from '@angular/core/testing';
+import { closeTill, Till } from '../../testing/till.ts';
+import { DineInService } from './dine-in.service.ts';
+import { dueOf } from './table-orders.ts';
+
+afterEach(closeTill);
+
+it('keeps the last known floor when the network goes, but for what the device itself has changed since', async () => {
+  const till = await Till.open();
+  const dineIn = TestBed.inject(DineInService);
+  const cards = async () =>
+    Object.values(await dineIn.getRunningOrders()).flatMap((table) => table?.guestdata ?? []);
+  const keys = async () => (await cards()).map(({ guestunkid }) => guestunkid).sort();
+  const ofOthers = await cards();
+  expect(ofOthers.length).toBeGreaterThan(1);
+  const [{ foliounkid, guestunkid, ...card }, ...others] = ofOthers;
+  const order = await till.orderOp.recallOrder({ foliounkid, guestunkid, due: dueOf(card as never) });
+
+  till.setOnline(false);
+  expect(await keys()).toEqual(ofOthers.map((one) => one.guestunkid).sort());
+  await till.save(till.pay(order));
+  expect(await keys()).toEqual(others.map((one) => one.guestunkid).sort());
+
+  till.storage.add('selectedTerminal', { ...till.storage.read('selectedTerminal')!, outletunkid: '999' });
+  expect(await keys()).toEqual([]);
+});
