@@ -5,8 +5,10 @@ import { NO_HISTORY } from './order-steps.ts';
 // The soak starts browsers of its own, and is killing them.
 test.use({ officeOptions: NO_HISTORY, screenshot: 'off', serviceWorkers: 'allow' });
 
-test('a terminal that is killed at work starts again, with nothing lost or doubled', async ({ office }) => {
-  test.slow();
-  await office.demo('table/folio', undefined, 'DELETE');
-  await new Soak(office, '1-1').run(4);
+test('two terminals that are killed at work start again, with nothing lost, doubled or left unprinted', async ({
+  office,
+}) => {
+  // Six starts of a whole browser take a busy machine a while.
+  test.setTimeout(300_000);
+  await new Soak(office, '1').run(2);
 });

@@ -1,58 +1,144 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { expect } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
-import type { Folio } from '../e2e/order-steps.ts';
-import { keptOffline, signIn } from '../e2e/steps.ts';
+import { keptOffline, setFirstPage, signIn } from '../e2e/steps.ts';
 import { Dice } from './dice.ts';
-import { Ledger } from './ledger.ts';
+import { Kitchen } from './kitchen.ts';
+import { Ledger, MARK, type StoredFolio } from './ledger.ts';
 import { Terminal } from './terminal.ts';
 import { type Evening, Waiter } from './waiter.ts';
 
 const START_MS = 3000;
 const LONGEST_WORK_MS = 8000;
-/** From just before a tap on Save, or the network's return, until its writes are done. */
+/** From just before a tap on Save, or the network's return, until its writes and tickets are done. */
 const DELICATE_MS = 300;
+const PRINTING_MS = 2000;
 const COMPARE_EVERY = 10;
+/** A ticket's way from the save to the paper, also by way of a printer that is asked again. */
+const PAPER_MS = 30_000;
+/** On a machine that is busy with other things. */
+const INSTALL_MS = 120_000;
+const FLOOR = '1';
 
-/** One terminal's evening against a back office without orders. The first fault ends it with an error. */
-export class Soak implements Evening {
-  readonly office: BackOffice;
-  readonly ledger = new Ledger();
+const STAFF = [
+  { user: { login: 'manager', name: 'Maya Lindqvist' }, ownTables: ['1', '2'] },
+  { user: { login: 'admin', name: 'Alex Morgan' }, ownTables: ['5', '6'] },
+];
+const sharedTables = ['9'];
+
+/** A restaurant's evening against a back office without orders. The first fault ends it with an error. */
+export class Soak {
   readonly counts: Record<string, number> = {};
-  online = true;
-  private readonly seed: string;
-  private profile = '';
+  private readonly office: BackOffice;
+  private readonly ledger = new Ledger();
+  private readonly kitchen = new Kitchen();
+  private readonly tills: Till[];
+  private hasFailed = false;
 
-  constructor(office: BackOffice, seed: string) {
+  constructor(office: BackOffice, seed: string, terminals = STAFF.length) {
     this.office = office;
-    this.seed = seed;
-  }
-
-  count(event: string): void {
-    this.counts[event] = (this.counts[event] ?? 0) + 1;
+    const { ledger, counts } = this;
+    const count = (event: string) => void (counts[event] = (counts[event] ?? 0) + 1);
+    this.tills = STAFF.slice(0, terminals).map(
+      (staff, index) => new Till(`${seed}-${index + 1}`, { ...staff, sharedTables, office, ledger, count }),
+    );
   }
 
   /** `compared` hears of each comparison that was passed. */
   async run(kills: number, compared?: (kills: number) => void): Promise<void> {
-    this.profile = await mkdtemp(join(tmpdir(), 'soak-'));
+    const { office, tills } = this;
+    await office.demo('table/folio', undefined, 'DELETE');
+    await office.demo('table/outlet', {
+      set: { outletconfiglist: { dinein: { paxlist: '0', courselist: '0' } } },
+    });
+    await office.demo('table/product', { where: { product_name: MARK }, set: { ask_qty: '1' } });
     try {
-      await this.live('login', (terminal) => this.logIn(terminal));
-      for (let kill = 1; kill <= kills; kill++) {
-        await this.live(`life ${kill}`, (terminal, dice) => this.workUntilKilled(terminal, dice));
-        this.count('kills');
-        if (kill % COMPARE_EVERY && kill < kills) continue;
-        await this.live(`comparison after ${kill}`, (terminal, dice) => this.compare(terminal, dice));
-        compared?.(kill);
+      // Storing a whole build is much work for a busy machine.
+      for (const till of tills) await till.open();
+      for (let done = 0; done < kills;) {
+        const next = Math.min(done + COMPARE_EVERY, kills);
+        await this.together(async (till, index) => {
+          for (let kill = done + 1 + index; kill <= next && !this.hasFailed; kill += tills.length) {
+            await till.live(`life ${kill}`, (terminal, dice) => till.workUntilKilled(terminal, dice));
+            await this.kitchen.readTickets(office);
+            this.counts['kills'] = (this.counts['kills'] ?? 0) + 1;
+          }
+        });
+        await this.compare(`comparison after ${next}`);
+        compared?.((done = next));
       }
     } finally {
-      await rm(this.profile, { recursive: true, force: true, maxRetries: 5 });
+      await Promise.all(tills.map((till) => till.close()));
     }
   }
 
+  /** Where one fails, the others still end their life. */
+  private async together(work: (till: Till, index: number) => Promise<void>): Promise<void> {
+    const failed = () => (this.hasFailed = true);
+    const ends = this.tills.map((till, index) => {
+      const end = work(till, index);
+      end.catch(failed);
+      return end;
+    });
+    await Promise.allSettled(ends);
+    await Promise.all(ends);
+  }
+
+  /** With all terminals alive and nothing left to send or to print. */
+  private async compare(name: string, [till, ...others] = this.tills): Promise<void> {
+    if (till) {
+      return till.live(name, async (terminal, dice) => {
+        await till.settle(terminal, dice);
+        await this.compare(name, others);
+      });
+    }
+    const folios = await this.office.demo<StoredFolio[]>('table/folio');
+    this.counts['orders'] = folios.length;
+    const faults = this.ledger.compare(folios);
+    if (faults.length) throw new Error(faults.join('\n'));
+    const printing = expect.poll(
+      async () => {
+        await this.kitchen.readTickets(this.office);
+        return this.kitchen.compare(folios);
+      },
+      { timeout: PAPER_MS },
+    );
+    await printing.toEqual([]);
+  }
+}
+
+/** One terminal with its waiter, from kill to kill. */
+class Till {
+  private readonly seed: string;
+  private readonly evening: Evening;
+  private profile = '';
+
+  constructor(seed: string, evening: Omit<Evening, 'online' | 'atCounter'>) {
+    this.seed = seed;
+    this.evening = { ...evening, online: true, atCounter: false };
+  }
+
+  /** The first kill comes right after the login. Without its cache no browser could start offline. */
+  async open(): Promise<void> {
+    const { office, user } = this.evening;
+    this.profile = await mkdtemp(join(tmpdir(), 'soak-'));
+    await setFirstPage(office, user.login, FLOOR);
+    await this.live('login', async ({ page }) => {
+      await page.goto('/');
+      await keptOffline(page, { timeout: INSTALL_MS });
+      await signIn(page, user.login, { outlet: 'Kitchen' });
+    });
+  }
+
+  close(): Promise<void> {
+    return rm(this.profile, { recursive: true, force: true, maxRetries: 5 });
+  }
+
   /** Every life has dice of its own, so that a slower machine changes one life and not all after it. */
-  private async live(name: string, life: (terminal: Terminal, dice: Dice) => Promise<void>): Promise<void> {
-    const terminal = await Terminal.switchOn(this.profile, this.office.url, !this.online);
+  async live(name: string, life: (terminal: Terminal, dice: Dice) => Promise<void>): Promise<void> {
+    const terminal = await Terminal.switchOn(this.profile, this.evening.office.url, !this.evening.online);
     try {
       await life(terminal, new Dice(`${this.seed} ${name}`));
       if (terminal.errors.length) throw new Error(`Uncaught: ${terminal.errors.join('\n')}`);
@@ -65,23 +151,17 @@ export class Soak implements Evening {
     }
   }
 
-  /** The first kill comes right after the login. Without its cache no browser could start offline. */
-  private async logIn({ page }: Terminal): Promise<void> {
-    await page.goto('/');
-    await keptOffline(page);
-    await signIn(page, 'manager', { outlet: 'Kitchen' });
-  }
-
-  /** Of six kills one hits the start, two come at any time of the work, and three are aimed at a write. */
-  private async workUntilKilled(terminal: Terminal, dice: Dice): Promise<void> {
-    const waiter = new Waiter(terminal.page, this, dice);
-    const aim = dice.pick(['start', 'work', 'work', 'write', 'write', 'write'] as const);
-    const delay = dice.below({ start: START_MS, work: LONGEST_WORK_MS, write: DELICATE_MS }[aim]);
+  /** Of seven kills one hits the start, two come at any time of the work, and four are aimed at a write or a ticket. */
+  async workUntilKilled(terminal: Terminal, dice: Dice): Promise<void> {
+    const waiter = new Waiter(terminal.page, this.evening, dice);
+    const aim = dice.pick(['start', 'work', 'work', 'write', 'write', 'write', 'print'] as const);
+    const delays = { start: START_MS, work: LONGEST_WORK_MS, write: DELICATE_MS, print: PRINTING_MS };
+    const delay = dice.below(delays[aim]);
     let timer: NodeJS.Timeout | undefined;
     const killSoon = () => (timer ??= setTimeout(() => void terminal.kill(), delay));
-    let spared = dice.below(6);
+    let spared = dice.below(4);
     if (aim === 'start') killSoon();
-    if (aim === 'write') waiter.onDelicateMoment = () => void (spared-- || killSoon());
+    if (aim === 'write' || aim === 'print') waiter.onDelicateMoment = () => void (spared-- || killSoon());
     const work = waiter.resume().then(() => {
       if (aim === 'work') killSoon();
       return waiter.work();
@@ -96,13 +176,9 @@ export class Soak implements Evening {
     if (!terminal.killed) throw new Error('The browser ended by itself.');
   }
 
-  private async compare({ page }: Terminal, dice: Dice): Promise<void> {
-    const waiter = new Waiter(page, this, dice);
+  async settle({ page }: Terminal, dice: Dice): Promise<void> {
+    const waiter = new Waiter(page, this.evening, dice);
     await waiter.resume();
     await waiter.synchronise();
-    const folios = await this.office.demo<Folio[]>('table/folio');
-    this.counts['orders'] = folios.length;
-    const faults = this.ledger.compare(folios);
-    if (faults.length) throw new Error(faults.join('\n'));
   }
 }

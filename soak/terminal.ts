@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import { type BrowserContext, chromium, type Page, type Route } from '@playwright/test';
 import { watchErrors } from '../e2e/fixtures.ts';
 import { findChromium } from '../scripts/chromium.js';
 
@@ -9,6 +9,18 @@ const PATIENCE_MS = 20_000;
 function groupOf(pid: number): number {
   if (process.platform === 'win32') return pid;
   return -Number(execFileSync('ps', ['-o', 'pgid=', '-p', String(pid)], { encoding: 'utf8' }));
+}
+
+/** The printers are on the local network, which is there when the line to the back office isn't. */
+async function toPrinter(route: Route): Promise<void> {
+  const request = route.request();
+  const reply = await fetch(request.url(), {
+    method: request.method(),
+    headers: await request.allHeaders(),
+    body: new Uint8Array(request.postDataBuffer() ?? []),
+  });
+  // The browser may be dead by now; the printer has its ticket.
+  await route.fulfill({ status: reply.status, body: await reply.text() }).catch(() => undefined);
 }
 
 /** One life of a browser on a profile that outlives it. */
@@ -37,6 +49,7 @@ export class Terminal {
     });
     context.setDefaultTimeout(PATIENCE_MS);
     await context.addInitScript(`globalThis.PLATFORM = 'electron'`);
+    await context.route('**/dev/tcp?*', toPrinter);
     const session = await context.browser()!.newBrowserCDPSession();
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');
     return new Terminal(context, processInfo.find(({ type }) => type === 'browser')!.id);
