@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test';
-import { addDays, dateText } from '../back-office/core/clock.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { tapTable } from './floor-steps.ts';
@@ -7,7 +6,9 @@ import { answer, dialog, NO_HISTORY, pick } from './order-steps.ts';
 import {
   beginDayClose,
   currentStep,
+  day,
   dayCloseSteps,
+  fallBehind,
   finishDayClose,
   onLoginPage,
   outletRow,
@@ -18,7 +19,6 @@ import { button, DEMO_PASSWORD, dismissAlert, field, setFirstPage, signIn, store
 import { openFromMenu } from './summary-steps.ts';
 
 const KITCHEN = { outlet: 'Kitchen' };
-const day = (offset: number) => dateText(addDays(offset));
 const steps = dayCloseSteps;
 
 const workingDates = async (office: BackOffice) =>
@@ -29,17 +29,6 @@ const workingDates = async (office: BackOffice) =>
 const storedDate = async (page: Page) =>
   (await stored<{ outletconfig: { general: { workingdate: string } } }>(page, 'selectedTerminal'))
     .outletconfig.general.workingdate;
-
-/** Both outlets are still on a day that is long over, and have no orders. */
-async function fallBehind(office: BackOffice): Promise<void> {
-  const general = { activatedayclose: '1', workingtrandate: '1', notifydayclose: '1' };
-  for (const outlet_name of ['Brindlecove Kitchen', 'Garden Bar'])
-    await office.demo('table/outlet', {
-      where: { outlet_name },
-      set: { workingdate: day(-2), outletconfiglist: { general } },
-    });
-  await office.demo('table/folio', {}, 'DELETE');
-}
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
@@ -56,6 +45,7 @@ test('the day closes only over cleared orders, and is rolled back @phone', async
   await office.demo('faults', { path: 'dayclose/getDayCloseData', kind: 'http', status: 500 });
   await beginDayClose(page);
   await toldOfDayClose(other);
+  await expect(other.getByText('1 Running').first()).toBeVisible();
   await dismissAlert(page, 'Something went wrong');
   await expect(steps(page).locator('tbody tr')).toHaveText([/Wren Okafor\s*Browser/]);
   await button(steps(page), 'Next').click();
@@ -72,6 +62,7 @@ test('the day closes only over cleared orders, and is rolled back @phone', async
   await expect(currentStep(page)).toContainText('Running Orders');
   await expect(button(steps(page), 'Next')).toBeDisabled();
   await settleAllInCash(page);
+  await expect(other.getByText('1 Running')).toHaveCount(0);
   await expect(steps(page).locator('.counts p').last()).toHaveText(/^1\s*Voided/);
   await finishDayClose(page);
 
@@ -84,6 +75,7 @@ test('the day closes only over cleared orders, and is rolled back @phone', async
   await button(page.locator('page-cashering'), 'Cancel').click();
   await openFromMenu(page, 'Day close');
   await button(outletRow(page, 'Kitchen'), 'Rollback').click();
+  await office.demo('faults', { path: 'dayclose/updateRollbackDayclose', kind: 'lose-reply' });
   await answer(page, 'Continue');
   await onLoginPage(page);
   expect((await workingDates(office))[0]).toBe(day(0));
@@ -103,6 +95,7 @@ test('another outlet is closed and rolled back without a logout; a manager lets 
   await Promise.all([signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
 
   await beginDayClose(page, 'Garden Bar');
+  await office.demo('faults', { path: 'dayclose/updateSystemDate', kind: 'lose-reply' });
   await button(steps(page), 'Finish').click();
   await answer(page, 'Continue');
   await dismissAlert(page, 'completed successfully');

@@ -1,4 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test';
+import { addDays, dateText } from '../back-office/core/clock.ts';
 import type { Shift } from '../back-office/shifts/tables.ts';
 import type { BackOffice } from './back-office.ts';
 import { answer, dialogsClosed, pick } from './order-steps.ts';
@@ -12,6 +13,9 @@ export const closing = (page: Page): Locator => page.locator('close-shift');
 export const shiftSummary = (page: Page): Locator => page.locator('shift-summary');
 export const dayCloseSteps = (page: Page): Locator => page.locator('page-dayclose-orders-listing');
 export const currentStep = (page: Page): Locator => dayCloseSteps(page).locator('[aria-current=step]');
+
+/** The date in so many days. */
+export const day = (offset: number): string => dateText(addDays(offset));
 
 /** A figure of the shift's page or summary, by its caption. */
 export const figure = (scope: Locator, caption: string): Locator =>
@@ -99,3 +103,14 @@ export const toldOfDayClose = (page: Page): Promise<void> => dismissAlert(page, 
 
 export const onLoginPage = (page: Page): Promise<void> =>
   expect(page.locator('page-login').last()).toBeVisible({ timeout: 30_000 });
+
+/** Both outlets are still on a day that is long over, and have no orders. */
+export async function fallBehind(office: BackOffice): Promise<void> {
+  const general = { activatedayclose: '1', workingtrandate: '1', notifydayclose: '1' };
+  for (const outlet_name of ['Brindlecove Kitchen', 'Garden Bar'])
+    await office.demo('table/outlet', {
+      where: { outlet_name },
+      set: { workingdate: day(-2), outletconfiglist: { general } },
+    });
+  await office.demo('table/folio', {}, 'DELETE');
+}

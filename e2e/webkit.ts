@@ -51,6 +51,11 @@ export class WebKit {
     return this.send('execute/sync', { script: `return ${expression}`, args: [] });
   }
 
+  /** What the window shows, as a PNG. */
+  async screenshot(): Promise<Buffer> {
+    return Buffer.from(await this.send<string>('screenshot'), 'base64');
+  }
+
   /** Waits until the element is there and takes the click. */
   click(xpath: string): Promise<void> {
     return this.onElement(xpath, 'click', {});
@@ -67,8 +72,10 @@ export class WebKit {
     }).toPass(PATIENCE);
   }
 
-  private async send<T = void>(command: string, body: object): Promise<T> {
-    const reply = await fetch(`${this.url}/${command}`, { method: 'POST', body: JSON.stringify(body) });
+  /** Without a body it only asks. */
+  private async send<T = void>(command: string, body?: object): Promise<T> {
+    const request = body && { method: 'POST', body: JSON.stringify(body) };
+    const reply = await fetch(`${this.url}/${command}`, request);
     const { value } = (await reply.json()) as { value: T };
     if (!reply.ok) throw new Error(`${command} ${JSON.stringify(body)}: ${JSON.stringify(value)}`);
     return value;

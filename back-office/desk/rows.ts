@@ -24,12 +24,16 @@ function merged(row: Fields, changes: Fields): Fields {
 
 export const readRows = ({ subject, args }: ControlCall): Fields[] => matching(subject, args);
 
-/** `{where, set}` changes the matching rows, all without `where`; `{add}` makes a new one. Gives the rows. */
+/**
+ * `{where, set}` changes the matching rows, all without `where`; `{add}` makes a new one; `{save}` puts whole rows,
+ * as `readRows` gave them, in place of what stands under their ids. Gives the rows.
+ */
 export function changeRows({ subject, args }: ControlCall): Fields[] {
   const table = tableOf(subject);
-  const { add, set } = args;
+  const { add, save, set } = args;
   if (isFields(add)) return [transaction(() => table.add(add))];
-  if (!isFields(set)) refuse('Give {where, set} or {add}.');
+  if (Array.isArray(save)) return transaction(() => save.map((row) => table.save(asFields(row))));
+  if (!isFields(set)) refuse('Give {where, set}, {add} or {save}.');
   const rows = matching(subject, asFields(args['where']));
   if (!rows.length) refuse(`No row of ${subject} matches.`);
   return transaction(() => rows.map((row) => table.save(merged(row, set))));

@@ -12,7 +12,7 @@ it('exports the chosen items, and says when there are none', async () => {
   const download = vi.spyOn(TestBed.inject(ApiService), 'export').mockReturnValue();
   void outcome(TestBed.inject(ModalService).openSmallModal(InvVoucherExportComponent));
   await page.getByRole('checkbox', { name: 'Storage area' }).click();
-  await button('Storage area').click();
+  await page.getByRole('button', { name: /^Storage area/ }).click();
   await option('Cellar').click();
   await userEvent.keyboard('{Escape}');
   await button('Export').click();

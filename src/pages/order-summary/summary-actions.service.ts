@@ -162,8 +162,10 @@ export class SummaryActions {
 
   async settle(rows: OrderListRow[]): Promise<boolean> {
     if (rows.length === 1) return this.orderActions.settle(keysOf(rows[0]));
+    const foliounkids = rows.map(({ foliounkid }) => foliounkid);
     if (!this.orderActions.checkOnline() || !this.areSaved(rows)) return false;
-    const ids = rows.map(({ foliounkid }) => foliounkid).join();
+    if (!this.orderActions.checkSaved(foliounkids)) return false;
+    const ids = foliounkids.join();
     if (!(await this.failures.attempt(() => this.orderOp.preCheckingForMultiSettle(ids)))) return false;
     const outletunkid = this.common.getOutletID();
     const bulkOrders = rows.map((row) => bulkOrderOf(row, outletunkid));

@@ -7,7 +7,7 @@ export const outletLogo = (): string => (globalThis as { veltra?: { logo?: strin
 
 /** Puts the logo in place of the first "{logo}"; without a logo the page stays as it is. */
 export function withLogo(html: string, logo: string): string {
-  const image = `<img src="${logo.replaceAll('"', '%22')}" width="100%">`;
+  const image = `<img src="${logo.replaceAll('"', '%22')}" alt="" width="100%">`;
   return logo ? html.replace('{logo}', () => image) : html;
 }
 

@@ -136,7 +136,7 @@ export class SectionWriter {
       const { text, isImage, hasContent } = filled[index];
       if (!isImage || !hasContent) return this.tableCell(row, cell, widthOf(cell, row), text);
       const margins = IMAGE_MARGINS[cell.style?.align ?? ''] ?? '';
-      const image = `<img src="${escapeHtml(text)}" style="width:inherit;display:block;${margins}">`;
+      const image = `<img alt="" src="${escapeHtml(text)}" style="width:inherit;display:block;${margins}">`;
       return this.tableCell(row, cell, widthOf(cell), image);
     });
     return this.table(cells, strike);

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -104,4 +105,18 @@ test('the footer names the print server only for a terminal that prints through 
     return (fixture.nativeElement as HTMLElement).textContent.includes('Pass');
   };
   expect((['Pass', 1, 0] as const).map(namesServerAfter)).toEqual([false, true, false]);
+});
+
+test('unsaved work is asked about before the user menu leads away from it', async () => {
+  const { tap } = show('AddPurchaseOrder');
+  const published = vi.spyOn(TestBed.inject(EventBus), 'publish');
+  const mayLeave = vi.fn(() => Promise.resolve(false));
+  TestBed.inject(NavigatorService).mayLeave = mayLeave;
+  for (const name of ['Download the app', 'Log out']) {
+    tap('Maya Lindqvist');
+    await button(name).click();
+  }
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Log out' }).click();
+  await expect.poll(() => mayLeave.mock.calls.length).toBe(2);
+  expect(published).not.toHaveBeenCalled();
 });

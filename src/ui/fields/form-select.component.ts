@@ -35,7 +35,7 @@ export class FormSelectComponent<Row extends ChoiceRow = ChoiceRow> extends Fiel
 
   protected async choose(tap: Event): Promise<void> {
     const { current, options } = this;
-    const rows = options.map((row) => ({ ...row, selected: row === current }));
+    const rows = options.map((row) => ({ ...row, checked: row === current }));
     const picked = await unlessDismissed(
       rows.length > LONGEST_DROPDOWN
         ? this.modalCtrl.pickOne({ title: this.label || this.placeholder, data: rows })

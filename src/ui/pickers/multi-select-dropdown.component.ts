@@ -17,7 +17,7 @@ import { ModalService } from '../modal/modal.service.ts';
       type="button"
       class="box"
       aria-haspopup="listbox"
-      [attr.aria-label]="floating || placeholder"
+      [attr.aria-label]="!floating && ticked.length ? placeholder + ' ' + ticked.length : null"
       (click)="openSelection($event)"
     >
       @if (floating || mandatory) {

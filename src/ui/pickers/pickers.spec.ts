@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { discounts, floors, manyRows, rowsOf } from '../../pages/kit/kit-samples.ts';
 import { button, option, outcome, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
+import { FormSelectComponent } from '../fields/form-select.component.ts';
 import { ModalService } from '../modal/modal.service.ts';
 import { MultiSelectDropdownComponent } from './multi-select-dropdown.component.ts';
 import { NavigateSelectableComponent } from './navigate-selectable.component.ts';
@@ -103,6 +104,9 @@ describe('the dropdown', () => {
 });
 
 describe('the multi-select field', () => {
+  /** Its name says how many are ticked, or that a choice is needed. */
+  const field = page.getByRole('button', { name: /Select/ });
+
   function place(inputs: Partial<MultiSelectDropdownComponent>) {
     const fixture = TestBed.createComponent(MultiSelectDropdownComponent);
     const emitted: ChoiceRow['id'][][] = [];
@@ -115,7 +119,7 @@ describe('the multi-select field', () => {
   it('shows ticks at once, tells its form when the list closes, and drops a chip without opening', async () => {
     const listData = ['', '7', '8'].map((key) => ({ key, name: `Area ${key}` }));
     const { emitted } = place({ listData, alias: { id: 'key', value: 'name' }, preSelected: [{ id: 7 }] });
-    await button('Select').click();
+    await field.click();
     await expect.poll(listed).toEqual(['Area 7', 'Area 8']);
     await search.fill('7');
     await selectAll.click();
@@ -131,11 +135,11 @@ describe('the multi-select field', () => {
   it('says so while its list is empty, and offers what is put into that list later', async () => {
     const listData: ChoiceRow[] = [];
     const { fixture } = place({ listData, mandatory: true });
-    await button('Select').click();
+    await field.click();
     await button('OK').click();
     expect(fixture.nativeElement).toHaveClass('has-error');
     listData.push(...rowsOf('Bar'));
-    await button('Select').click();
+    await field.click();
     await option('Bar').click();
     await expect.element(fixture.nativeElement as HTMLElement).not.toHaveClass('has-error');
   });
@@ -162,5 +166,21 @@ describe('the drill-down', () => {
 
   it.each([[['Floor']], [['Floor', 'Table']]])('closes at once on the only entry of %j', async (action) => {
     expect(await open(rowsOf('Garden'), action)).toEqual(['Garden']);
+  });
+});
+
+describe('the select field', () => {
+  it.each([5, 20])('marks its choice among %i rows', async (count) => {
+    const fixture = TestBed.createComponent(FormSelectComponent);
+    fixture.componentRef.setInput(
+      'options',
+      rowsOf(...Array.from({ length: count }, (_, at) => `Store ${at}`)),
+    );
+    fixture.componentRef.setInput('value', 3);
+    fixture.autoDetectChanges();
+    await button('Store 3').click();
+    await expect.poll(() => textsOf('[aria-selected=true]')).toEqual(['Store 3']);
+    await option('Store 4').click();
+    await expect.element(button('Store 4')).toBeVisible();
   });
 });

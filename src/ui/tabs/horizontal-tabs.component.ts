@@ -53,7 +53,7 @@ export interface TabRecord {
               [disabled]="tab.disabled === 1"
               (click)="tabClicked(tab)"
             >
-              {{ tab.value }}
+              <span class="cut">{{ tab.value }}</span>
               @if (tab.badgeContent !== undefined) {
                 <span class="count">{{ tab.badgeContent }}</span>
               }

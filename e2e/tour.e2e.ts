@@ -1,0 +1,263 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import type { PageName } from '../src/shell/pages.ts';
+import type { BackOffice } from './back-office.ts';
+import { expect, test } from './fixtures.ts';
+import { BAR, KITCHEN, pressing, type Road, STORE } from './page-roads.ts';
+import { fallBehind } from './shift-steps.ts';
+import { button, expectFirstPage, field, setFirstPage, signIn, submitLogin } from './steps.ts';
+
+const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
+/** A tile's stock is told by its description. */
+const BESIDE_THE_NAME = 'label-content-name-mismatch';
+const SIZES = [
+  [768, 1024],
+  [390, 844],
+  [1280, 800],
+];
+
+/** What somebody might type as a name. It would throw where it is taken for markup. */
+const HOSTILE = ` <img src="data:," onerror="throw new Error('run')"> "O'Neil" & Sons {{1}}`;
+const NAMES = /name|remark|title|address|city|fname|lname|reason|description|caption/i;
+/** What the back office or a driver of these stories knows a record by. */
+const KEYS = /^(username|outlet_name|terminalname|device_name|display_name|prefix.*|oemproductname)$/;
+const TABLES = [
+  'product',
+  'category',
+  'subcategory',
+  'menu',
+  'modifier_group',
+  'folio',
+  'floor',
+  'reason',
+  'waiter',
+  'account',
+  'guest',
+  'stay',
+  'queue',
+  'item',
+  'item_category',
+  'document',
+  'storage_area',
+  'unit',
+  'discount',
+  'extra_charge',
+  'payment_type',
+  'tax_group',
+  'course',
+  'user',
+  'market_order',
+  'driver',
+  'member',
+];
+
+function spoil(value: unknown, field = ''): unknown {
+  if (Array.isArray(value)) return value.map((one) => spoil(one, field));
+  if (value && typeof value === 'object')
+    return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, spoil(inner, key)]));
+  return typeof value === 'string' &&
+    value &&
+    NAMES.test(field) &&
+    !KEYS.test(field) &&
+    !/^[\d.,\s]*$/.test(value)
+    ? value + HOSTILE
+    : value;
+}
+
+async function spoilNames(office: BackOffice): Promise<void> {
+  for (const table of TABLES) {
+    const save = spoil(await office.demo<object[]>(`table/${table}`));
+    await office.demo(`table/${table}`, { save });
+  }
+}
+
+/** Runs in the page: what is on it that nobody can read. */
+const UNREADABLE = `(() => {
+  const faults = [];
+  const say = (what, one) => faults.push(what + ': ' + one.outerHTML.slice(0, 160));
+  const all = (selector) => [...document.querySelectorAll(selector)].filter((one) => one.checkVisibility({ visibilityProperty: true }));
+  for (const one of all('h1, h2, h3, label, th:not([aria-hidden]), button, ion-button, legend, .chip, [role=tab], [role=option]')) {
+    const named = one.innerText?.trim() || one.ariaLabel || one.title || one.getAttribute('aria-labelledby');
+    if (!named && !one.querySelector('[aria-label], [title], img, input, [role=checkbox], button')) say('blank', one);
+  }
+  const text = document.body.innerText;
+  for (const [word] of text.matchAll(/\\bundefined\\b|\\bNaN\\b|\\[object \\w+\\]|\\b\\w+\\.lbl\\w+/g)) faults.push('text: ' + word);
+  const { scrollWidth, clientWidth } = document.documentElement;
+  if (scrollWidth > clientWidth) faults.push('wider than the window: ' + scrollWidth);
+  return faults;
+})()`;
+
+async function look(page: Page, name: string): Promise<string[]> {
+  const found: string[] = [];
+  for (const [width, height] of SIZES) {
+    await page.setViewportSize({ width, height });
+    await page.waitForTimeout(250);
+    const at = `${name} at ${width}`;
+    if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/${name}-${width}.png` });
+    found.push(...(await page.evaluate<string[]>(UNREADABLE)).map((fault) => `${at}: ${fault}`));
+    if (width === 768) continue;
+    const { violations } = await new AxeBuilder({ page })
+      .withTags(RULES)
+      .disableRules(BESIDE_THE_NAME)
+      .analyze();
+    for (const { id, nodes } of violations)
+      found.push(
+        ...nodes
+          .slice(0, 3)
+          .map(
+            ({ html, failureSummary }) =>
+              `${at}: ${id}: ${html.slice(0, 200)} ${failureSummary?.split('\n')[1] ?? ''}`,
+          ),
+      );
+  }
+  return found;
+}
+
+async function press(page: Page, name: string, ...presses: string[]): Promise<void> {
+  for (const step of presses) {
+    await expect(page.locator('.loader')).toHaveCount(0);
+    await expect.poll(() => page.evaluate<boolean>(pressing(step)), `${name}: ${step}`).toBe(true);
+  }
+}
+
+async function walk(page: Page, roads: Partial<Record<PageName, Road>>): Promise<void> {
+  const found: string[] = [];
+  for (const [name, [element, ...presses]] of Object.entries(roads)) {
+    await page.goto('/');
+    await press(page, name, ...presses);
+    await expect(page.locator(element), name).toBeVisible();
+    await expect(page.locator('.loader')).toHaveCount(0);
+    found.push(...(await look(page, name)));
+  }
+  expect(found.join('\n')).toBe('');
+}
+
+/** The pages before the first one, and those that only a certain user or state leads to. */
+const ON_THE_WAY = {
+  LoginPage: ['page-login', async (page) => void (await page.goto('/'))],
+  ForgotPasswordPage: [
+    'page-forgot-password',
+    async (page) => {
+      await page.goto('/');
+      await press(page, 'login', 'Forgot Password ?');
+    },
+  ],
+  ResetPasswordPage: ['page-reset-password', (page) => page.goto('/#/reset-password/unknown')],
+  ExpirePasswordPage: ['expire-password', (page) => submitLogin(page, 'newhire')],
+  TerminalOutletPage: ['page-terminal-outlet', (page) => submitLogin(page, 'manager')],
+  ShiftStartPage: ['page-shift-start', (page) => submitLogin(page, 'cashier')],
+  ShiftManagementPage: [
+    'page-shift-management',
+    async (page, office) => {
+      await setFirstPage(office, 'cashier', '0');
+      await signIn(page, 'cashier');
+      await press(page, 'shift', 'Menu', 'Shift management');
+    },
+  ],
+  TermsAndConditionComponent: [
+    'terms-and-condition',
+    async (page, office) => {
+      await office.demo('table/company', { set: { isagreetermscondition: 0 } });
+      await submitLogin(page, 'waiter');
+    },
+  ],
+  FeatureAnnouncementComponent: [
+    'feature-announcement',
+    async (page, office) => {
+      const content = { show_popup: '1', description: '<h1>News</h1>', popup_buttons: '1|0|1' };
+      await office.demo('table/notice', { where: { kind: 'announcement' }, set: { content } });
+      await submitLogin(page, 'waiter');
+    },
+  ],
+  PrivilegeAccessPage: [
+    'page-privilegeaccess',
+    async (page, office) => {
+      await setFirstPage(office, 'waiter', '3');
+      await signIn(page, 'waiter');
+    },
+  ],
+  LockScreenComponent: [
+    'lock-screen',
+    async (page, office) => {
+      await signIn(page, 'waiter');
+      await expect.poll(() => office.demo('play', { as: 'device', do: 'block' })).toHaveLength(1);
+      await page.reload();
+    },
+  ],
+  BulkDayClosePage: [
+    'bulkdayclose',
+    async (page, office) => {
+      await fallBehind(office);
+      await office.demo('table/company', { set: { restrictDayClose: 'YES' } });
+      await setFirstPage(office, 'manager', '0');
+      // Somebody who is still signed in is the reason for this page.
+      const waiter = await page.context().browser()!.newPage({ baseURL: office.url });
+      await signIn(waiter, 'waiter');
+      page.once('close', () => void waiter.context().close());
+      await signIn(page, 'manager', { outlet: 'Kitchen' });
+      await press(
+        page,
+        'close',
+        'Close the day',
+        'page-dayclose tbody [role=checkbox]',
+        'Close several outlets',
+      );
+    },
+  ],
+  PeripheralSettingsPage: [
+    'page-peripheral-settings',
+    async (page, office) => {
+      await office.demo('peripherals', {});
+      await setFirstPage(office, 'manager', '0');
+      await submitLogin(page, 'manager');
+      await page.getByRole('button', { name: /^Outlet/ }).click();
+      await page.getByRole('option', { name: 'Kitchen' }).click();
+      await button(page, 'Get me in').click();
+      await field(page, 'Terminal name').fill('Counter');
+      await button(page, 'Save').click();
+      await expectFirstPage(page);
+      await press(page, 'settings', 'Menu', 'Peripheral Settings');
+    },
+  ],
+} satisfies Partial<
+  Record<PageName, [element: string, open: (page: Page, office: BackOffice) => Promise<unknown>]>
+>;
+
+/** Fails to compile when a page is registered that no road leads to. */
+export const ALL_PAGES: Record<PageName, unknown> = { ...KITCHEN, ...BAR, ...STORE, ...ON_THE_WAY };
+
+test.slow();
+
+test.describe('with names that nobody should have', () => {
+  test.beforeEach(({ office }) => spoilNames(office));
+
+  test('every page of the Kitchen', async ({ page, office }) => {
+    await setFirstPage(office, 'manager', '0');
+    await office.demo('table/company', { set: { allow_custom_receipt: 1 } });
+    await signIn(page, 'manager', { outlet: 'Kitchen' });
+    await walk(page, KITCHEN);
+  });
+
+  test('every page of the Garden Bar', async ({ page, office }) => {
+    await setFirstPage(office, 'manager', '0');
+    await signIn(page, 'manager', { outlet: 'Garden Bar' });
+    await walk(page, BAR);
+  });
+
+  test.describe('in the web build', () => {
+    test.use({ platform: 'web' });
+    test('every page of the store', async ({ page }) => {
+      await signIn(page, 'manager', { outlet: 'Central Store' });
+      await walk(page, STORE);
+    });
+  });
+});
+
+for (const [name, [element, open]] of Object.entries(ON_THE_WAY)) {
+  test(`${name} on the way in`, async ({ page, office }) => {
+    await open(page, office);
+    await expect(page.locator(element)).toBeVisible();
+    await expect(page.locator('.loader')).toHaveCount(0);
+    expect((await look(page, name)).join('\n')).toBe('');
+  });
+}
