@@ -93,9 +93,10 @@ const bill = (title: string, lastWords: Row[], logo: Row[]) =>
     ITEMDETAIL: [billed('{qty}', '{itemname}', ['{amountwithouttax}', 25, 'right'])],
     MODIFIERITEMDETAIL: [billed('', '+ {itemname}', ['{amountwithouttax}', 25, 'right', IF_ANY], SMALL)],
     DISCOUNTDETAIL: [sides('{discountname}', '-{discountamount}')],
-    EXTRACHARGE: [sides('{extrachargename}', '{extrachargeamount}')],
     TAXDETAIL: [{ ...LINE, setAsHeader: true }, sides('{taxname} {taxrate}', '{taxamount}')],
     DETAILFOOTER: [
+      // In one sum: the fee for paying by card is no row of the extra charges.
+      sides('Extra charges', '{totalextracharge}', BODY, IF_ANY),
       sides('Tip', '{totaltip}', BODY, IF_ANY),
       sides('Rounding', '{roundoff}', BODY, IF_ANY),
       LINE,

@@ -83,6 +83,17 @@ it('prints on the other network printers when one is off or its template is brok
     ]);
 });
 
+it('names a cash drawer that it cannot reach, but not on the web', async () => {
+  await demo('printers', { name: 'Kitchen', state: 'off' });
+  attach({ ...KITCHEN, devicetype: 'CASHDRAWER' });
+  for (const platform of ['web', 'electron']) {
+    vi.stubGlobal('PLATFORM', platform);
+    service.openCashDrawer();
+  }
+  await shown('127.0.0.1: we are unable to connect');
+  expect(told).toHaveLength(1);
+});
+
 it('hands a job over when a slow decision says so, tells of one that is dropped, and answers a sender', async () => {
   attach({ ...TICKETS, ...KITCHEN });
   const events = TestBed.inject(EventBus);

@@ -1,6 +1,7 @@
 import { num, Sum } from '../../order/engine/amounts.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderItemLine, PaymentLine } from '../../order/engine/order-record.ts';
+import { PrintFormatHelper } from './format-helper.ts';
 import { type PrintedOrder, type PrintRecords, sumOf } from './print-records.ts';
 import { getItemsForReceipt, type ReceiptPrintItem, standing } from './receipt-items.ts';
 import { getDiscounts, getPayments, getTaxByName, getTaxByRate, getTaxes } from './summaries.ts';
@@ -61,17 +62,21 @@ export function billTotals(records: PrintRecords, order: PrintedOrder) {
       due: final.value - totalpaid - totalposting,
       billamountwithtax: sumOf(rows, (row) => row.amountwithtax),
     },
-    tender: tenderOf(payments),
+    tender: tenderOf(records, payments),
   };
 }
 
 /** The last payment with remarks decides. Cash that was counted leaves "0|$ 50.00|$ 8.00". */
-function tenderOf(payments: PaymentLine[]): Record<'moneytendered' | 'changedue', string | number> {
+function tenderOf(
+  records: PrintRecords,
+  payments: PaymentLine[],
+): Record<'moneytendered' | 'changedue', string | number> {
   const [kind, tendered, change] =
     payments.findLast((one) => one.paymentremarks)?.paymentremarks?.split('|') ?? [];
-  return Number(kind) === 0
-    ? { moneytendered: tendered, changedue: change }
-    : { moneytendered: 0, changedue: 0 };
+  if (Number(kind) !== 0) return { moneytendered: 0, changedue: 0 };
+  // A quick payment, which is always exact, leaves "0|$ 50.00|0".
+  const changedue = change === '0' ? new PrintFormatHelper(records).amount2currency(0) : change;
+  return { moneytendered: tendered, changedue };
 }
 
 /** What a formula may add and subtract, by tag. */

@@ -206,6 +206,13 @@ it.each<[string, Parameters<typeof printedOrder>[0], string]>([
   );
 });
 
+it('prints no change as an amount, also after a quick payment', () => {
+  const paymentdata = [paid('Cash', 5, { paymentremarks: '0|$ 5.00|0' })];
+  expect(printedText({ DETAILFOOTER: [left('{changedue}')] }, printedOrder({ paymentdata }))).toEqual([
+    '$ 0.00',
+  ]);
+});
+
 it('lists groups, discounts, taxes and payments', () => {
   const orderdata = [
     taxed(10, { product_name: 'Gin', pax: 1, categoryunkid: '2', discount: [discount(1)] }),

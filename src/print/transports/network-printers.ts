@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { AppPlatform } from '../../platform/app-platform.ts';
 import { encodeDrawerPulse, encodeText } from '../../platform/printing/esc-pos.ts';
 import { pageAsDots } from '../../platform/printing/html-picture.ts';
 import { outletLogo, withLogo } from '../../platform/printing/page-markup.ts';
@@ -44,17 +45,27 @@ export class NetworkPrinters {
       );
   }
 
+  /** Most browsers reach none, and nobody who works in one waits for a drawer. */
   openCashDrawer(drawer: PrintDevice): Promise<boolean> {
-    return this.inTurn(drawer, (ip) => this.send(ip, encodeDrawerPulse(drawer.cashdrawercode ?? '')));
+    return this.inTurn(
+      drawer,
+      (ip) => this.send(ip, encodeDrawerPulse(drawer.cashdrawercode ?? '')),
+      !AppPlatform.isWeb,
+    );
   }
 
-  private inTurn(job: PrintJob | PrintDevice, work: (ip: string) => Promise<void>): Promise<boolean> {
+  private inTurn(
+    job: PrintJob | PrintDevice,
+    work: (ip: string) => Promise<void>,
+    isMissed = true,
+  ): Promise<boolean> {
     const ip = job.deviceip ?? '';
     return this.turns
       .take(ip, () => work(ip))
       .then(
         () => true,
-        (error: unknown) => this.messages.failed(job, NOT_REACHED, error),
+        (error: unknown) =>
+          isMissed ? this.messages.failed(job, NOT_REACHED, error) : !!this.messages.log(error),
       );
   }
 
