@@ -8,7 +8,7 @@ test.use({ officeOptions: NO_HISTORY, screenshot: 'off', serviceWorkers: 'allow'
 test('two terminals that are killed at work start again, with nothing lost, doubled or left unprinted', async ({
   office,
 }) => {
-  // Six starts of a whole browser take a busy machine a while.
+  // Eight starts of a whole browser take a busy machine a while.
   test.setTimeout(300_000);
-  await new Soak(office, '1').run(2);
+  await new Soak(office, '1').run(4);
 });

@@ -1,8 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { globSync } from 'node:fs';
-import { type AddressInfo, createServer } from 'node:net';
 import { expect } from '@playwright/test';
+import { freePort } from '../relay/servers.fixture.ts';
 import { findCommand } from '../scripts/chromium.js';
 
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
@@ -80,12 +79,4 @@ export class WebKit {
     if (!reply.ok) throw new Error(`${command} ${JSON.stringify(body)}: ${JSON.stringify(value)}`);
     return value;
   }
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  await once(server.close(), 'close');
-  return port;
 }

@@ -67,7 +67,8 @@ export class Soak {
           }
         });
         await this.compare(`comparison after ${next}`);
-        compared?.((done = next));
+        done = next;
+        compared?.(done);
       }
     } finally {
       await Promise.all(tills.map((till) => till.close()));
