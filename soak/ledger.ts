@@ -64,9 +64,9 @@ function outcomes([first, ...others]: Change[]): Items[] {
 export class Ledger {
   private readonly entries = new Map<number, Entry>();
 
-  /** The mark for the next order. */
+  /** The mark for the next order: odd, for the screen shows the half of 12 as 6, but that of 7 as 7/2. */
   open(by: string): number {
-    const mark = this.entries.size + 2;
+    const mark = 2 * this.entries.size + 3;
     this.entries.set(mark, { agreed: {}, changes: [{ by, before: {}, after: {}, fate: 'open' }] });
     return mark;
   }
