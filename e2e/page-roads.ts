@@ -93,7 +93,7 @@ export const STORE = {
   ],
 } satisfies Partial<Record<PageName, Road>>;
 
-/** Runs in any browser's page: presses what the step names, and tells whether it was there. */
+/** Runs in any browser's page: presses what the step names, and tells whether a finger could reach it. */
 export const pressing = (step: string): string => `(() => {
   const sought = ${JSON.stringify(step)};
   const named = (one) => (one.ariaLabel || one.title || one.innerText.trim()) === sought;
@@ -101,6 +101,9 @@ export const pressing = (step: string): string => `(() => {
     ? [...document.querySelectorAll(sought)]
     : [...document.querySelectorAll('button:enabled, ion-button, [role=option]')].filter(named);
   const shown = found.find((one) => one.checkVisibility());
-  shown?.click();
-  return !!shown;
+  shown?.scrollIntoView({ block: 'center' });
+  const { x, y, width, height } = shown?.getBoundingClientRect() ?? {};
+  const isFree = !!shown?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  if (isFree) shown.click();
+  return isFree;
 })()`;

@@ -20,6 +20,7 @@ import { itemNameFault } from '../../order/items/line.rules.ts';
 import { MenuSide } from '../../order/items/menu-side.ts';
 import type { KeypadReport } from '../../ui/keypad/keypad-params.ts';
 import { KeypadComponent } from '../../ui/keypad/keypad.component.ts';
+import { SelectTextDirective } from '../../ui/directives/select-text.directive.ts';
 import { focusStart } from '../../ui/modal/dialog-focus.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
@@ -47,7 +48,14 @@ const CAPTIONS: Record<WizardStep, { label: TextKey; description: TextKey }> = {
 /** Asks, step by step, for what a product still needs to become a line. It never changes the item itself. */
 @Component({
   selector: 'item-wizard',
-  imports: [ChoiceListComponent, DialogHeaderComponent, IonButton, KeypadComponent, TextPipe],
+  imports: [
+    ChoiceListComponent,
+    DialogHeaderComponent,
+    IonButton,
+    KeypadComponent,
+    SelectTextDirective,
+    TextPipe,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: {
     class: 'dialog wizard',

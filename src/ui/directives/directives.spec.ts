@@ -7,14 +7,15 @@ import { ClickDebounceDirective } from './click-debounce.directive.ts';
 import { ClickOutsideDirective } from './click-outside.directive.ts';
 import { InputRestrictionDirective } from './input-restriction.directive.ts';
 import { acceptsPaste, type InputMode } from './input-restriction.rules.ts';
+import { SelectTextDirective } from './select-text.directive.ts';
 
 @Component({
   selector: 'app-form',
-  imports: [InputRestrictionDirective, ClickOutsideDirective, ClickDebounceDirective],
+  imports: [InputRestrictionDirective, ClickOutsideDirective, ClickDebounceDirective, SelectTextDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <form (submit)="heard.push('submit'); $event.preventDefault()" (clickOutside)="heard.push('outside')">
-      <input [appInputRestriction]="mode" />
+      <input selectText [appInputRestriction]="mode" />
       <button no-double-click (click)="heard.push('press')"><span>Save</span></button>
     </form>
     <p isDatePicker="1" (clickOutside)="heard.push('close calendar')"></p>
@@ -76,6 +77,21 @@ describe('a restricted field', () => {
   ])('in mode %s takes a pasted %s: %s', (mode, text, taken) => {
     expect(acceptsPaste(mode, text)).toBe(taken);
   });
+});
+
+it('selects the text of the field that gets the focus, and leaves the focus to a dialog that takes it back', () => {
+  const { root, field } = show();
+  field.value = '43.14';
+  field.focus();
+  expect([field.selectionStart, field.selectionEnd]).toEqual([0, 5]);
+
+  const ofDialog = root.querySelector('button')!;
+  ofDialog.focus();
+  const takeBack = ({ target }: FocusEvent) => target === field && ofDialog.focus();
+  document.addEventListener('focus', takeBack, true);
+  field.focus();
+  document.removeEventListener('focus', takeBack, true);
+  expect(document.activeElement).toBe(ofDialog);
 });
 
 describe('clicks', () => {

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core';
 import { InputRestrictionDirective } from '../directives/input-restriction.directive.ts';
 import type { InputMode } from '../directives/input-restriction.rules.ts';
+import { SelectTextDirective } from '../directives/select-text.directive.ts';
 import { Field } from './field.ts';
 
 /** How a text field is labelled, and which screen keyboard it brings up. */
@@ -20,7 +21,7 @@ const NUMBER_MODES: Partial<Record<string, InputMode>> = { numeric: 'integer', d
 /** A native field, so that Enter can hand the screen keyboard on without its closing in between. */
 @Component({
   selector: 'form-field',
-  imports: [InputRestrictionDirective],
+  imports: [InputRestrictionDirective, SelectTextDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[class.wide]': 'wide' },
   templateUrl: './form-field.component.html',

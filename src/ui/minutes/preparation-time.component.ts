@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
+import { SelectTextDirective } from '../directives/select-text.directive.ts';
 import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
@@ -12,7 +13,7 @@ const USUAL_MINUTES = '15';
 /** The minutes that the kitchen needs for a marketplace order, as a text so that "0" is a result too. */
 @Component({
   selector: 'range-slider',
-  imports: [DialogHeaderComponent, IonButton, IconDirective, TextPipe],
+  imports: [DialogHeaderComponent, IonButton, IconDirective, SelectTextDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   template: `
@@ -25,6 +26,7 @@ const USUAL_MINUTES = '15';
       <label class="entry">
         <input
           #field
+          selectText
           name="rangeTimer"
           type="tel"
           maxlength="2"
@@ -32,7 +34,6 @@ const USUAL_MINUTES = '15';
           data-autofocus="desk"
           [attr.aria-label]="title"
           [value]="counter"
-          (focus)="field.select()"
           (input)="numberOnly(field)"
           (keydown.arrowup)="step(1)"
           (keydown.arrowdown)="step(-1)"

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { AlertService } from '../alert/alert.service.ts';
+import { SelectTextDirective } from '../directives/select-text.directive.ts';
 import { escapeHtml } from '../html.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
@@ -8,7 +9,7 @@ import { Dialog } from '../modal/dialog.ts';
 /** Minutes by a slider that moves in steps, or typed to the minute. Parameters that are 0 take their default. */
 @Component({
   selector: 'range-timer',
-  imports: [DialogHeaderComponent, IonButton],
+  imports: [DialogHeaderComponent, IonButton, SelectTextDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   template: `
@@ -16,13 +17,13 @@ import { Dialog } from '../modal/dialog.ts';
     <div class="scroll stack">
       <input
         #field
+        selectText
         class="entry"
         type="number"
         placeholder="Time"
         aria-label="Time"
         data-autofocus="desk"
         [value]="value"
-        (focus)="field.select()"
         (input)="value = field.value"
         (keydown.enter)="$event.preventDefault(); saveTime()"
       />

@@ -21,6 +21,7 @@ import { ItemService } from '../../../order/items/item.service.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { ItemLookupService } from '../../../services/item-lookup/item-lookup.service.ts';
 import { FirstPaint } from '../../../shell/first-paint.ts';
+import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
 import { SearchFieldComponent } from '../../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -66,6 +67,7 @@ const FEW_SUB_GROUPS = 6;
     ItemTilesComponent,
     OrderActionButtonsComponent,
     SearchFieldComponent,
+    SelectTextDirective,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -1,11 +1,12 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { InputRestrictionDirective } from '../../../ui/directives/input-restriction.directive.ts';
+import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
 import { commit, type TotalRow } from './grid.ts';
 
 /** The sums of a document, with the fields for its own discount and adjustment where it has them. */
 @Component({
   selector: 'total-rows',
-  imports: [InputRestrictionDirective],
+  imports: [InputRestrictionDirective, SelectTextDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'totals' },
   template: `
@@ -19,13 +20,13 @@ import { commit, type TotalRow } from './grid.ts';
             }
             <input
               #cell
+              selectText
               class="cell"
               inputmode="decimal"
               autocomplete="off"
               appInputRestriction="float"
               [attr.aria-label]="row.label"
               [value]="row.text()"
-              (focus)="cell.select()"
               (keydown.enter)="commit(cell, row, undefined)"
               (blur)="commit(cell, row, undefined)"
             />

@@ -1,10 +1,11 @@
-import { Directive, ElementRef, inject } from '@angular/core';
+import { Directive, inject } from '@angular/core';
 import { InputRestrictionDirective } from '../../../ui/directives/input-restriction.directive.ts';
+import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
 
 /** An amount or a quantity to type in on a count sheet. */
 @Directive({
   selector: 'input[countCell]',
-  hostDirectives: [InputRestrictionDirective],
+  hostDirectives: [InputRestrictionDirective, SelectTextDirective],
   host: {
     class: 'cell',
     'data-autofocus': 'desk',
@@ -12,12 +13,9 @@ import { InputRestrictionDirective } from '../../../ui/directives/input-restrict
     autocomplete: 'off',
     maxlength: '19',
     placeholder: '0.0000',
-    '(focus)': 'cell.select()',
   },
 })
 export class CountCellDirective {
-  protected readonly cell = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
-
   constructor() {
     inject(InputRestrictionDirective).appInputRestriction = 'float';
   }
