@@ -51,7 +51,7 @@ test('an order on account is in the ledger; its receipt is stored once, and void
   await press(page, 'Close');
 
   await openFromMenu(page, 'Account lookup');
-  await page.getByRole('searchbox').fill('HARBOURLAW.');
+  await page.locator('page-account-lookup').getByRole('searchbox').fill('HARBOURLAW.');
   await expect(page.locator('page-account-lookup tbody tr')).toHaveText([/Harbour Law.*22\.38/s]);
   await button(page, 'Harbour Law').tap();
   await expect(balance(page)).toHaveText('22.38');

@@ -37,6 +37,7 @@ export class BoardOrders {
   counts = tabCounts({});
 
   private countRequests = 0;
+  private isCounting = false;
 
   get tab(): DeliveryTab {
     return this.list.filter.tab;
@@ -61,9 +62,9 @@ export class BoardOrders {
 
   morvelOnNewOrder(order: HubOrder): void {
     const { rows, state } = this.list;
-    if (rows.some((row) => keyOf(row) === keyOf(order))) return;
-    // A reply that is under way may be from before this order or from after it.
-    if (state !== 'loaded') return void this.fetchOrders();
+    // A reply that is under way may be from before this order or from after it, and the list may know it before the counts.
+    if (state !== 'loaded' || this.isCounting) return void this.fetchOrders();
+    if (rows.some((row) => keyOf(row) === keyOf(order))) return void this.fetchSavedOrdersCount();
     if (this.tab === 'NEW') this.list.rows = [processSingleOrder(order), ...rows];
     this.counts.NEW++;
     this.counts.ALL++;
@@ -71,8 +72,11 @@ export class BoardOrders {
 
   private async fetchSavedOrdersCount(): Promise<void> {
     const request = ++this.countRequests;
+    this.isCounting = true;
     const reply = await this.morvel._getSavedOrdersCount().catch(this.failures.log);
-    if (reply && request === this.countRequests) this.counts = tabCounts(reply.data ?? {});
+    if (request !== this.countRequests) return;
+    this.isCounting = false;
+    if (reply) this.counts = tabCounts(reply.data ?? {});
   }
 
   private async readPage(

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { DeliveryStatusService } from '../../services/delivery/delivery-status.service.ts';
+import type { HubOrder } from '../../services/online-orders/hub-order.ts';
 import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { button, pause, textsOf } from '../../testing/dialog-gestures.ts';
@@ -73,6 +74,28 @@ test('the board pages by rows, and keeps its cards when a reload fails', async (
   till.setOnline(false);
   await orders.fetchOrders();
   expect([orders.shown.length, orders.list.state]).toEqual([orders.counts.PREPARING, 'failed']);
+});
+
+test('a new order counts, also when the counts on their way are older', async () => {
+  await Till.open();
+  const orders = TestBed.runInInjectionContext(() => new BoardOrders());
+  await orders.fetchOrders();
+  const reply = (placed: number) => ({
+    status: 'success',
+    statusCode: 200,
+    message: '',
+    data: { placed, preparing: 0, ready: 0, dispatched: 0, completed: 0 },
+  });
+  const older = Promise.withResolvers<ReturnType<typeof reply>>();
+  vi.spyOn(TestBed.inject(OnlineOrderHubService), '_getSavedOrdersCount')
+    .mockReturnValueOnce(older.promise)
+    .mockResolvedValue(reply(2));
+  const loading = orders.fetchOrders();
+  await vi.waitUntil(() => orders.list.state === 'loaded');
+  orders.morvelOnNewOrder({ order: { details: { ref_id: '77' } } } as HubOrder);
+  older.resolve(reply(1));
+  await loading;
+  await expect.poll(() => orders.counts.NEW).toBe(2);
 });
 
 test("the look-up shows no earlier guest's orders, however late they come", async () => {

@@ -9,6 +9,6 @@ export class SelectTextDirective {
   @Input() selectText: boolean | '' = '';
 
   protected select(field: EventTarget | null): void {
-    if (this.selectText !== false) (field as HTMLInputElement).select();
+    if (this.selectText !== false && field instanceof HTMLInputElement) field.select();
   }
 }
