@@ -6,6 +6,7 @@ export default defineConfig({
     globals: true,
     include: ['{back-office,relay,src}/**/*.test.ts'],
     testTimeout: 20_000,
-    hookTimeout: 20_000,
+    // On a busy machine, the demo back office takes a while to start.
+    hookTimeout: 60_000,
   },
 });

@@ -42,11 +42,13 @@ export class TestTerminal {
 /** Starts a back office for the test file; every test begins with fresh data and without a token. */
 export function terminalForTests(...options: string[]): TestTerminal {
   const terminal = new TestTerminal();
+  let office: ReturnType<typeof startBackOffice> | undefined;
   beforeAll(async () => {
-    const { url, stop } = await startBackOffice(...options);
-    terminal.url = url;
-    return stop;
+    office = startBackOffice(...options);
+    terminal.url = (await office).url;
   });
+  // Also one that was too late for the tests: the test run would wait for it without end.
+  afterAll(async () => (await office)?.stop());
   beforeEach(async () => {
     terminal.token = '';
     await terminal.demo('reset', {});
