@@ -33,7 +33,7 @@ const confirm = (page: Page, name: string) => button(page.getByRole('alertdialog
 const atHotel = (office: BackOffice, kind: string) =>
   office.demo<object[]>(`table/hotel_charge?kind=${kind}`);
 
-test('an order on account is in the ledger; its receipt is stored once, and voided where the hotel agrees @phone', async ({
+test('an order on account is in the ledger; its receipt is stored once, whatever comes between, and voided where the hotel agrees @phone', async ({
   page,
   office,
 }) => {
@@ -67,7 +67,12 @@ test('an order on account is in the ledger; its receipt is stored once, and void
   };
   await chooseCash();
   await field(form, 'Remark').fill('<i>May</i> | June');
-  await office.demo('faults', { path: 'cashiering/addpayment', kind: 'lose-reply', times: 3 });
+  const loseAnswers = async () => {
+    await office.demo('faults', { path: 'cashiering/addpayment', kind: 'lose-reply', times: 3 });
+    // Nor can the ledger say whether it has arrived.
+    await office.demo('faults', { path: 'cashiering/list', kind: 'http', skip: 1 });
+  };
+  await loseAnswers();
   await button(form, 'Save').dblclick();
   await expect(page.getByRole('alertdialog')).toContainText('The payment was not saved.');
   await confirm(page, 'Retry');
@@ -97,10 +102,17 @@ test('an order on account is in the ledger; its receipt is stored once, and void
   expect(await atHotel(office, 'accountpayment')).toMatchObject([{ voided: true }]);
   expect(await atHotel(office, 'accountcharge')).toMatchObject([{ voided: false }]);
 
-  // The session ends with the money on the table.
-  await act(page, 'Pay');
-  await chooseCash();
-  await field(form, 'Amount').fill('5');
+  // The session ends with the money on the table, and later the page goes.
+  const pay = async (amount: string) => {
+    await act(page, 'Pay');
+    await chooseCash();
+    await field(form, 'Amount').fill(amount);
+  };
+  const paid = async () =>
+    (await office.demo<{ isvoid: boolean; amount: string }[]>('table/account_entry'))
+      .filter(({ isvoid }) => !isvoid)
+      .map(({ amount }) => amount);
+  await pay('5');
   await office.demo('faults', {
     path: 'cashiering/addpayment',
     kind: 'reply',
@@ -108,12 +120,23 @@ test('an order on account is in the ledger; its receipt is stored once, and void
   });
   await button(form, 'Save').tap();
   await expect(page.locator('page-login')).toBeVisible();
+  expect(await paid()).toEqual([]);
   await signIn(page);
-  await expect(page.getByRole('alertdialog')).toContainText('Harbour Law, 5');
-  await confirm(page, 'Retry');
-  await expect
-    .poll(() => office.demo('table/account_entry'))
-    .toMatchObject([{ isvoid: true }, { crdb: '1', amount: '5' }]);
+  await expect(page.getByText('Harbour Law, 5')).toBeVisible();
+  expect(await paid()).toEqual(['5']);
+
+  await press(page, 'Close');
+  await openFromMenu(page, 'Account lookup');
+  await button(page, 'Harbour Law').tap();
+  await pay('7');
+  await loseAnswers();
+  await button(form, 'Save').tap();
+  await expect(page.getByRole('alertdialog')).toContainText('Harbour Law, 7');
+  // By now the back office takes a repeat for another payment.
+  await office.demo('clock', { now: new Date(Date.now() + 120_000) });
+  await page.reload();
+  await expect(page.getByText('Harbour Law, 7')).toBeVisible({ timeout: 30_000 });
+  expect(await paid()).toEqual(['5', '7']);
 });
 
 test('a reward is on the order only after the right code, and a capped one stays at its cap @phone', async ({

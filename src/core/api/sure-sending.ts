@@ -6,13 +6,18 @@ export class SureSending<Sent, Stored> {
   private readonly find: (sent: Sent) => Promise<Stored | false | undefined>;
   private unanswered?: Sent;
 
-  /** `find` gives nothing or false for what has not arrived. While it rejects, nothing is sent again. */
+  /**
+   * `find` gives nothing or false for what has not arrived. While it rejects, nothing is sent again.
+   * `unanswered` was sent before, perhaps by a page that is gone.
+   */
   constructor(
     request: (sent: Sent) => Promise<Stored>,
     find: (sent: Sent) => Promise<Stored | false | undefined>,
+    unanswered?: Sent,
   ) {
     this.request = request;
     this.find = find;
+    this.unanswered = unanswered;
   }
 
   /** Gives what is stored, which may be that of an earlier attempt. */

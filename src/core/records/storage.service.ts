@@ -30,6 +30,7 @@ const KEPT_KEYS = new Set([
   'lockedOrders',
   'ticketJournal',
   'givenUpOrders',
+  'keptPayments',
 ]);
 
 /** They sign their user in without a password, so a logout must not leave them behind. */

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { messageOf, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
@@ -10,6 +11,7 @@ import { type Numeric, sameId } from '../../core/records/values.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AccountLookupService } from '../../order/api/account-lookup.service.ts';
 import type { CashieringFilter, CashieringRow, CityLedgerAccount } from '../../order/api/account-records.ts';
+import { LedgerPayments } from '../../services/accounts/ledger-payments.service.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -94,6 +96,12 @@ export class CashieringPage implements OnInit {
 
   protected get canPrint(): boolean {
     return this.ticked.size === 1 && [...this.ticked][0].Tran_Type === 'PAYMENT';
+  }
+
+  constructor() {
+    inject(LedgerPayments)
+      .settled.pipe(takeUntilDestroyed())
+      .subscribe((account) => sameId(account, this.account.id) && this.loadTransactions());
   }
 
   ngOnInit(): void {

@@ -1,8 +1,6 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted, isFailure, Refusal } from '../../core/api/refusal.ts';
-import { endsSession } from '../../core/api/token-interceptor.ts';
+import { accepted, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
-import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
@@ -13,10 +11,11 @@ import { num } from '../../order/engine/amounts.ts';
 import { OrderPrinter } from '../../order/ports.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
 import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
+import { type KeptPayment, LedgerPayments } from '../../services/accounts/ledger-payments.service.ts';
 import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
+import type { PayInOutRecord } from '../../services/shifts/shift-records.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { Failures, failureText } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
+import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -33,9 +32,9 @@ export interface LedgerAccountChoice {
 @Injectable({ providedIn: 'root' })
 export class LedgerActions {
   private readonly storage = inject(StorageService);
-  private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly accountService = inject(AccountLookupService);
+  private readonly ledgerPayments = inject(LedgerPayments);
   private readonly accountCharges = inject(AccountCharges);
   private readonly hotelRequests = inject(HotelRequests);
   private readonly orderPrinter = inject(OrderPrinter);
@@ -57,28 +56,36 @@ export class LedgerActions {
     if (!this.internetService.checkOnline()) return false;
     const { amount, chargeid } = amountAndCharges(rows);
     const data = { trantype: text('payment.lbl6'), amount, account_code: account.account_code, chargeid };
-    const entered = await unlessDismissed(this.modalCtrl.openSmallModal(PayInOutComponent, { data }));
-    if (!entered) return false;
-    const transaction: AccountTransaction = {
-      setdate: entered.setdate,
-      contractunkid: account.id,
-      currencyunkid: entered.currencyunkid,
-      crdb: template_type === 'receivable' ? '0' : '1',
-      exchangerate1: entered.exchangerate1,
-      exchangerate2: entered.exchangerate2,
-      format: 'Y-m-d',
-      masterunkid: entered.masterunkid ?? '',
-      mastertypeunkid: entered.mastertypeunkid ?? '',
-      cheque: entered.cheque ?? '',
-      comment: entered.remarks,
-      amount: entered.currencyamount,
-      baseamount: entered.baseamount,
-      userunkid: this.common.getUserID() ?? '',
-      chargeid,
-      outletunkid: this.common.getOutletID(),
-      template_type,
+    let kept: KeptPayment | undefined;
+    // The hotel knows by now, so it must not be lost with the dialog.
+    const store = async (entered: PayInOutRecord) => {
+      kept = await this.ledgerPayments.keep(
+        {
+          setdate: entered.setdate,
+          contractunkid: account.id,
+          currencyunkid: entered.currencyunkid,
+          crdb: template_type === 'receivable' ? '0' : '1',
+          exchangerate1: entered.exchangerate1,
+          exchangerate2: entered.exchangerate2,
+          format: 'Y-m-d',
+          masterunkid: entered.masterunkid ?? '',
+          mastertypeunkid: entered.mastertypeunkid ?? '',
+          cheque: entered.cheque ?? '',
+          comment: entered.remarks,
+          amount: entered.currencyamount,
+          baseamount: entered.baseamount,
+          userunkid: this.common.getUserID() ?? '',
+          chargeid,
+          outletunkid: this.common.getOutletID(),
+          template_type,
+        },
+        account.value,
+      );
+      return true;
     };
-    await this.store(transaction, account.value);
+    await unlessDismissed(this.modalCtrl.openSmallModal(PayInOutComponent, { data, store }));
+    if (!kept) return false;
+    if (await this.ledgerPayments.store(kept)) this.openCashDrawer(kept.transaction);
     return true;
   }
 
@@ -114,37 +121,10 @@ export class LedgerActions {
     if (reply) await this.invPrint.printPaymentReceipt(foliodetailunkid, reply.templateunkid ?? '');
   }
 
-  /** The money has changed hands and the hotel knows, so the same record is offered until it is stored. */
-  private async store(transaction: AccountTransaction, account: string, isRetry = false): Promise<void> {
-    try {
-      const reply = await this.loader.during(() => this.accountService.addTransaction(transaction));
-      if (reply?.status !== 'Duplicate') accepted(reply, 'Success');
-      else if (!isRetry) return this.zqAlert.showNotification('Dublicate record found...');
-    } catch (failure) {
-      if (!isFailure(failure)) throw failure;
-      this.failures.log(failure);
-      const message = failureText(failure, 'The payment was not saved.');
-      const isOver = endsSession(failure instanceof Refusal ? failure.reply : failure.error);
-      const retry = await this.askToRetry(isOver ? undefined : message, `${account}, ${transaction.amount}`);
-      return retry ? this.store(transaction, account, true) : undefined;
-    }
+  private openCashDrawer({ masterunkid }: AccountTransaction): void {
     const tenders = Object.values(this.storage.read('APP_paymenttype') ?? {});
-    const tender = tenders.find(({ linkmasterunkid }) => sameId(linkmasterunkid, transaction.masterunkid));
+    const tender = tenders.find(({ linkmasterunkid }) => sameId(linkmasterunkid, masterunkid));
     if (isOn(tender?.shouldopencashdrawer)) this.failures.onlyLog(() => this.orderPrinter.openCashDrawer());
-  }
-
-  /** The end of a session takes the question away. It comes back after the next login, and says what it is about. */
-  private async askToRetry(message: string | undefined, payment: string): Promise<boolean> {
-    const question = { title: 'Error', message: escapeHtml(message ?? ''), primaryButton: 'Retry' };
-    const answer = message && (await unlessDismissed(this.zqAlert.askConfirmation(question)));
-    if (typeof answer === 'boolean') return answer;
-    await new Promise<void>((resolve) => {
-      const stopListening = this.eventListener.subscribe('user:loggedin', () => {
-        stopListening();
-        resolve();
-      });
-    });
-    return this.askToRetry(`The payment was not saved. ${payment}`, payment);
   }
 
   /** Whether the row may be voided here: the hotel has taken it back, or never knew of it. */

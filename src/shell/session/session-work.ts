@@ -49,6 +49,9 @@ export class SessionWork {
   private readonly cutOffSaves = later(
     async () => (await import('../../order/roads/cut-off-saves.ts')).CutOffSaves,
   );
+  private readonly ledgerPayments = later(
+    async () => (await import('../../services/accounts/ledger-payments.service.ts')).LedgerPayments,
+  );
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
   private awaitedLine?: Subscription;
@@ -96,6 +99,8 @@ export class SessionWork {
     this.listenForOrders().catch(this.log);
     if (this.storage.read('givenUpOrders')?.length)
       this.cutOffSaves().then((service) => service.settle(), this.log);
+    if (this.storage.read('keptPayments')?.length)
+      this.ledgerPayments().then((service) => service.settle(), this.log);
     void this.API.checkAppUpdate();
     await this.outletChannel.connect();
   }
