@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { tapTable } from './floor-steps.ts';
-import { answer, dialog, NO_HISTORY, pick } from './order-steps.ts';
+import { answer, dialog, NO_HISTORY, openOrderScreen, pick, press, save, tapItem } from './order-steps.ts';
 import {
   beginDayClose,
   currentStep,
@@ -114,6 +114,24 @@ test('another outlet is closed and rolled back without a logout; a manager lets 
   await field(other, 'Password').fill(DEMO_PASSWORD);
   await answer(other, 'Proceed');
   await expect(other.getByRole('heading', { name: 'Order information' })).toBeVisible();
+});
+
+test('a waiter who stays after an early close is told to sign in again, and keeps the order @phone', async ({
+  page,
+  office,
+}) => {
+  await setFirstPage(office, 'waiter', '2');
+  await openOrderScreen(page, 'waiter');
+  await tapItem(page, 'Mains', 'Barbecue ribs');
+  await office.demo('table/outlet', { set: { workingdate: day(1) } });
+  await press(page, 'Save');
+  await expect(page.getByRole('alertdialog').last()).toContainText('sign in again');
+  await button(page, 'Log out').click();
+  await onLoginPage(page);
+
+  await signIn(page, 'waiter');
+  await save(page);
+  expect(await office.demo(`table/folio?day=${day(1)}`)).toMatchObject([{ state: 'running' }]);
 });
 
 test.describe('in a browser', () => {

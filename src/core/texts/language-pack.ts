@@ -6,7 +6,6 @@ import type categoryTexts from '../../../back-office/text/en/category.json';
 import type commonTexts from '../../../back-office/text/en/common.json';
 import type common_reportTexts from '../../../back-office/text/en/common_report.json';
 import type coststockTexts from '../../../back-office/text/en/coststock.json';
-import type daycloseTexts from '../../../back-office/text/en/dayclose.json';
 import type delivery_managerTexts from '../../../back-office/text/en/delivery_manager.json';
 import type deviceTexts from '../../../back-office/text/en/device.json';
 import type dineinTexts from '../../../back-office/text/en/dinein.json';
@@ -55,7 +54,6 @@ export interface LanguagePack {
   common: typeof commonTexts;
   common_report: typeof common_reportTexts;
   coststock: typeof coststockTexts;
-  dayclose: typeof daycloseTexts;
   delivery_manager: typeof delivery_managerTexts;
   device: typeof deviceTexts;
   dinein: typeof dineinTexts;

@@ -3,8 +3,10 @@ import { findOrderTotal } from './find-order-total.ts';
 import { isLive } from './line-facts.ts';
 import type { OrderRecord } from './order-record.ts';
 
+type OrderParts = Omit<OrderRecord, 'guestdata'>;
+
 /** A live payment exists and nothing is due in the currency's `digits`. Leaves the order as it is. */
-export function isSettled(order: OrderRecord, digits: number): boolean {
+export function isSettled(order: OrderParts, digits: number): boolean {
   return !!order.paymentdata?.some(isLive) && nothingDue(order, digits);
 }
 
@@ -13,7 +15,7 @@ export function isClosed(order: OrderRecord, digits: number): boolean {
   return (!!order.guestdata.receiptno || !!order.paymentdata?.some(isLive)) && nothingDue(order, digits);
 }
 
-function nothingDue(order: OrderRecord, digits: number): boolean {
+function nothingDue(order: OrderParts, digits: number): boolean {
   const extrachargedata = order.extrachargedata?.map((charge) => ({ ...charge }));
   return roundTo(findOrderTotal({ ...order, extrachargedata }).baldue, digits) <= 0;
 }

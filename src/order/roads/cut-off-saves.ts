@@ -91,7 +91,7 @@ export class CutOffSaves {
     this.storage.add('givenUpOrders', this.waiting.filter(isOther));
     if (!stored) return;
     this.printArrived(order, stored);
-    const heading = `${text('order.lbl_order')} ${stored.guestdata.display_order_no}`;
+    const heading = `${text('front_common.lbl_order')} ${stored.guestdata.display_order_no}`;
     this.zqAlert.showNotification(text('order.lbl_saved_before_closing'), NOTICE_MS, heading);
   }
 }

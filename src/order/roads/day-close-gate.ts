@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted, isAccepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
@@ -28,7 +29,7 @@ export class DayCloseGate {
   /** Whether the operation may go on. */
   showDayCloseMessage(operation: GatedOperation = ''): boolean {
     if (operation === AFTER_HOURS && this.common.hasPrivilege(Privilege.orderAfterDayCloseHours)) return true;
-    this.backDateWarning ??= this.warnIfBackDated().finally(() => (this.backDateWarning = undefined));
+    this.warnIfBackDated(() => this.checkSystemDate());
     if (!isPastDayCloseHours(this.common.getOutletConfig('general') ?? {}, operation)) return true;
     if (!operation) this.eventListener.publish('user:dayClose');
     return false;
@@ -36,15 +37,36 @@ export class DayCloseGate {
 
   /** True only when the back office says that the outlet has moved on to another working date. */
   async checkSystemDate(): Promise<boolean> {
-    const workingDay = dayOf(this.common.getOutletConfig('general')?.workingdate);
-    if (!this.workingDateService.isInForce || !workingDay || workingDay === dateText(new Date()))
-      return false;
+    return this.workingDay !== dateText(new Date()) && this.hasMovedOn();
+  }
+
+  /**
+   * For the answer to a save. A day that another terminal has closed early looks right here until the
+   * back office refuses an order, and then the user must know that only a new login helps.
+   */
+  accepted<R>(reply: R): NonNullable<R> {
+    if (!isAccepted(reply)) this.warnIfBackDated(() => this.hasMovedOn());
+    return accepted(reply);
+  }
+
+  private get workingDay(): string {
+    return dayOf(this.common.getOutletConfig('general')?.workingdate);
+  }
+
+  private async hasMovedOn(): Promise<boolean> {
+    const { workingDay } = this;
+    if (!this.workingDateService.isInForce || !workingDay) return false;
     const reply = await this.workingDateService.fetchWorkingDate().catch(this.failures.log);
     return !!reply?.currentDate && dayOf(reply.currentDate) !== workingDay;
   }
 
-  private async warnIfBackDated(): Promise<void> {
-    if (!(await this.checkSystemDate()) || !this.storage.read('islogin')) return;
+  /** Never twice at a time. */
+  private warnIfBackDated(check: () => Promise<boolean>): void {
+    this.backDateWarning ??= this.warn(check).finally(() => (this.backDateWarning = undefined));
+  }
+
+  private async warn(check: () => Promise<boolean>): Promise<void> {
+    if (!(await check()) || !this.storage.read('islogin')) return;
     const alert = {
       title: text('common.lbl_dayclose'),
       message: `<b>${escapeHtml(this.common.getUserSetting().name)}</b> ${text('common.lbl_systemon_backdate')}`,

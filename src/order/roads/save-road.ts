@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
+import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -17,6 +17,7 @@ import {
 import { isClosed } from '../engine/is-settled.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
+import { DayCloseGate } from './day-close-gate.ts';
 import { EarlierSaves } from './earlier-saves.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
@@ -53,6 +54,7 @@ export class SaveRoad {
   private readonly accountPostings = inject(AccountPostings);
   private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
+  private readonly dayCloseGate = inject(DayCloseGate);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
   /** By client key. */
@@ -76,7 +78,9 @@ export class SaveRoad {
 
   async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
     if (!this.internetService.online) throw new Refusal(NEEDS_INTERNET);
-    const reply = accepted(await this.orderApiService.saveSpliteMergeTransfer(orders, operation));
+    const reply = this.dayCloseGate.accepted(
+      await this.orderApiService.saveSpliteMergeTransfer(orders, operation),
+    );
     this.followUps.updateSequenceNo();
     for (const order of Object.values(orders)) this.keepRegrouped(order, reply).catch(this.failures.log);
     return reply;
@@ -115,7 +119,7 @@ export class SaveRoad {
     this.followUps.updateSequenceNo();
     if (reply.status === 'orderchanged' && sent.unsynced) return this.saveByMerging(sent);
     if (reply.status === 'orderchanged') return { ...reply, status: 'orderchanged', arrived };
-    accepted(reply);
+    this.dayCloseGate.accepted(reply);
 
     const foliounkid = String(reply.foliounkid);
     const data = await this.afterSave(sent, foliounkid, reply.stockitem);

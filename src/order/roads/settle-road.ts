@@ -59,7 +59,7 @@ export class SettleRoad {
     await this.recallRoad.checkSynchronised(foliounkids);
     await this.transactionLockService.canContinueNetLock(foliounkids);
     if ((await this.orderApiService.getPostedPaymentIds(foliounkids)).length) {
-      throw this.failures.refusal(text('dayclose.lbl_cannotcontinue'), text('dayclose.lbl_somepartialpay'));
+      throw this.failures.refusal(text('order.lbl_cannotcontinue'), text('roomservice.lbl_somepartialpay'));
     }
     return true;
   }

@@ -40,6 +40,16 @@ describe('voiding orders', () => {
     expect(till.printed).toEqual(['voidOrder']);
   });
 
+  it('leaves alone what another terminal has settled since the list was read', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    const shown = structuredClone(order);
+    await till.save(till.pay(order));
+    expect(await voidOrders(till, [shown])).toEqual({ rejected: false });
+    await dialogWith('changed on another terminal');
+    expect(await stateOf(order)).toBe('settled');
+  });
+
   it("cancels the tax portal's invoice of a voided order", async () => {
     const till = await Till.open();
     till.storage.add('companySetting', { companyid: '10001', companyname: '', IsEinvoicePortal: 1 });

@@ -13,6 +13,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { isSettled } from '../engine/is-settled.ts';
 import { AfterVoid } from './after-void.ts';
 import { Failures } from '../../ui/failures.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
@@ -20,6 +21,7 @@ import { RoomVoids } from './hotel/room-voids.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
+import { CHANGED_ELSEWHERE } from './save.rules.ts';
 import { mayVoid, type SelectedOrder } from './void.rules.ts';
 
 const folioList = (orders: { foliounkid?: string }[]) => orders.map((order) => order.foliounkid).join();
@@ -51,7 +53,7 @@ export class VoidRoad {
         throw this.warning("Can't continue, No active reasons found for voiding order.");
       const voidBy = await this.approver(selected);
       const posted = selected.filter((order) => order.hasGuestlinetype);
-      return await this.finishVoidOrder(folioList(selected), voidBy, folioList(posted), kind);
+      return await this.finishVoidOrder(selected, voidBy, folioList(posted), kind);
     } catch (failure) {
       if (!failure) throw false;
       this.failures.log(failure);
@@ -61,7 +63,7 @@ export class VoidRoad {
 
   /** `postedFolios` are the orders that an outside hotel system has been charged for. */
   private async finishVoidOrder(
-    folios: string,
+    selected: SelectedOrder[],
     voidBy: string,
     postedFolios: string,
     kind: VoidKind,
@@ -69,7 +71,9 @@ export class VoidRoad {
     const picker = { title: 'Select Reason', voidReasonRemark: true, reasontype: ReasonType.VoidOrder };
     const reasonunkid = String((await this.modalCtrl.pickOne({ ...picker, data: this.reasons })).id);
     await this.loader.during(async () => {
-      const orders = await this.refund(await this.orderApiService.getmultiOrderData(folios));
+      const stored = await this.orderApiService.getmultiOrderData(folioList(selected));
+      if (this.hasNewlyPaid(stored, selected)) throw this.warning(CHANGED_ELSEWHERE);
+      const orders = await this.refund(stored);
       const posted = postedFolios.split(',');
       await this.roomVoids.voidPMSData(
         orders.filter((order) => posted.includes(order.guestdata.foliounkid ?? '')),
@@ -115,6 +119,15 @@ export class VoidRoad {
     const codes = typeof privileges === 'string' ? privileges.split(',') : privileges.map(String);
     if (mayVoid(selected, codes, workingDay)) return String(userunkid);
     throw this.warning('Sorry, this user do not have privilege to perform this operation!');
+  }
+
+  /** A list may still show as running what another terminal has settled: that takes another right. */
+  private hasNewlyPaid(stored: OrderRecord[], selected: SelectedOrder[]): boolean {
+    const running = selected.filter((order) => !order.isSettled).map((order) => order.foliounkid);
+    const digits = this.common.getCurDigitsAfterDecimal();
+    return stored.some(
+      (order) => running.includes(order.guestdata.foliounkid ?? '') && isSettled(order, digits),
+    );
   }
 
   /** Gives the orders that may be voided: those on which no card stays charged. */

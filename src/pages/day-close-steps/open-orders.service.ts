@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { ORDER_TYPE_NAMES } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
@@ -15,11 +16,12 @@ const TYPE_NAMES: Partial<Record<string, string>> = ORDER_TYPE_NAMES;
 const loadBulkSettlement = async () =>
   (await import('../bulk-settlement/bulk-settlement.component.ts')).BulkSettlementComponent;
 
-/** Clears the orders that hold a day close back. True when any of them has changed. */
+/** Clears the orders that hold a day close back. True when their list has to be read again. */
 @Injectable({ providedIn: 'root' })
 export class OpenOrders {
   private readonly orderOp = inject(OrderService);
   private readonly orderActions = inject(OrderActions);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly modalCtrl = inject(ModalService);
   private readonly failures = new Failures('DAYCLOSE');
   private readonly common = new Common();
@@ -31,7 +33,9 @@ export class OpenOrders {
       return this.orderActions.settle(first);
 
     const ids = rows.map(({ foliounkid }) => foliounkid).join();
-    if (!(await this.failures.attempt(() => this.orderOp.preCheckingForMultiSettle(ids)))) return false;
+    const mayGoOn = await this.failures.attempt(() => this.orderOp.preCheckingForMultiSettle(ids));
+    // Another terminal may have taken money since the list was read.
+    if (!mayGoOn) return this.internetService.online;
     const bulkOrders = rows.map(({ foliounkid, guestunkid, outletunkid, due, order_type }) => {
       return { foliounkid, guestunkid, outletunkid, due, ordertype: TYPE_NAMES[order_type] ?? '' };
     });

@@ -178,7 +178,7 @@ describe('saving', () => {
     expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: [{ void: 0 }] }]);
   });
 
-  it('gives a receipt number to an order that its payments more than cover', async () => {
+  it('asks before it closes an order that its payments more than cover, with a receipt number', async () => {
     const counter = await Counter.signIn();
     const order = counter.till.pay(await counter.till.take(), 'CASH', { amount: 30 });
     order.guestdata.generateReceiptNo = 0;
@@ -186,7 +186,13 @@ describe('saving', () => {
     await button('Remove').last().click();
     await answer('Void', 'Void');
     await page.getByRole('option').first().click();
-    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    for (const deed of ['Print', 'Save']) {
+      await counter.press(deed);
+      await answer('More has been paid', 'No');
+    }
+    expect((await foliosOf(order))[0].guestdata.receiptno).toBeFalsy();
+    await counter.press('Save');
+    await Promise.all([counter.saveEnded(), answer('More has been paid', 'Yes')]);
     expect((await foliosOf(order))[0].guestdata.receiptno).toBeTruthy();
   });
 

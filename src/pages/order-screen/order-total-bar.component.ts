@@ -15,7 +15,7 @@ import { totalItemCount } from './order-side/footer/footer.rules.ts';
   host: { class: 'total-bar phone' },
   template: `
     <ion-button class="pay" expand="full" (click)="showOrder.emit()">
-      <span>{{ 'order.lbl_order' | text }} ({{ count }})</span>
+      <span>{{ 'front_common.lbl_order' | text }} ({{ count }})</span>
       {{ total | currencyDecimal }}
     </ion-button>
   `,

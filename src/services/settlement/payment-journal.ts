@@ -57,7 +57,7 @@ export class PaymentJournal {
     const recorded = entry.sent !== undefined && (await this.recorded(entry.foliounkid, entry.sent));
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
-    const title = `${text('order.lbl_order')} ${entry.display_order_no}`;
+    const title = `${text('front_common.lbl_order')} ${entry.display_order_no}`;
     this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
     this.clear();
   }

@@ -145,7 +145,7 @@ export class OrderSaving {
   /** The order leaves the screen now, and its number is what the waiter calls out. */
   private tellSaved({ guestdata, unsynced }: OrderRecord, action: FinishAction): void {
     const heading = [
-      `${text('order.lbl_order')} ${guestdata.display_order_no}`,
+      `${text('front_common.lbl_order')} ${guestdata.display_order_no}`,
       ...(action === 'saveOrder' ? [] : [text('common.lbl_paid')]),
     ].join(' · ');
     const message = unsynced ? `${SAVED} ${text('order.lbl_kept_on_device')}` : SAVED;

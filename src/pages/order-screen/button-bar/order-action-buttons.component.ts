@@ -108,8 +108,10 @@ export class OrderActionButtonsComponent implements OnInit {
     this.sendActionToParent('closeOrder');
   }
 
-  protected printReceipt(): void {
-    if (this.isItemPresent()) this.sendActionToParent('printReceipt');
+  /** Printing saves what has changed. */
+  protected async printReceipt(): Promise<void> {
+    if (this.isItemPresent() && (await this.saveQuestions.mayKeepSurplus(this.orderInfo)))
+      this.sendActionToParent('printReceipt');
   }
 
   protected showSettlementModal(): void {
@@ -119,7 +121,8 @@ export class OrderActionButtonsComponent implements OnInit {
   saveOrder(): Promise<void> {
     return this.once(async () => {
       const mustLogOut = await this.saveQuestions.warnIfBackDated();
-      if (this.isItemPresent()) await this.save(false);
+      if (this.isItemPresent() && (await this.saveQuestions.mayKeepSurplus(this.orderInfo)))
+        await this.save(false);
       // Only now, because the logout takes this screen and its order away.
       if (mustLogOut) this.eventListener.publish('user:loggedout');
     });

@@ -2,7 +2,9 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { text } from '../../../core/texts/text.ts';
+import { roundTo } from '../../../order/engine/amounts.ts';
 import type { Bit, OrderRecord } from '../../../order/engine/order-record.ts';
+import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { escapeHtml } from '../../../ui/html.ts';
@@ -28,6 +30,18 @@ export class SaveQuestions {
       [],
       [{ text: text('shiftmanagement.lbl_logout') }],
     );
+    return true;
+  }
+
+  /** A save closes an order whose payments more than cover it, as after a void: nobody would think of the rest. */
+  async mayKeepSurplus(order: OrderRecord): Promise<boolean> {
+    // With a new payment the save is refused.
+    if (order.paymentdata.some(isUntold)) return true;
+    const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
+    const due = roundTo(baldue, this.common.getCurDigitsAfterDecimal());
+    if (!totalPaid || due >= 0) return true;
+    if (!(await this.confirm(text('order.lbl_paid_too_much')))) return false;
+    if (!order.guestdata.receiptno) order.guestdata.generateReceiptNo = 1;
     return true;
   }
 
