@@ -1,5 +1,6 @@
 import { expect, test } from './fixtures.ts';
-import { answer, dialogsClosed, NO_HISTORY, pick, press, tapItem } from './order-steps.ts';
+import { cutLine, mendLine } from './network-steps.ts';
+import { answer, dialog, dialogsClosed, NO_HISTORY, pick, press, quickPay, tapItem } from './order-steps.ts';
 import { drawerOpenings, expectTickets, tearOff } from './print-steps.ts';
 import { chooseTender, openSettlement, payButton, payOnAccount, tender } from './settlement-steps.ts';
 import {
@@ -70,6 +71,28 @@ test('drawer, paper and back office tell the same of a whole shift @phone', asyn
   // Not even a reload leads back into a closed shift.
   await page.reload();
   await onLoginPage(page);
+});
+
+test('a shift asks before it ends without the money of orders that have not gone up', async ({
+  page,
+  office,
+}) => {
+  await startShift(page, '100');
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Garlic bread');
+  await cutLine(page);
+  await quickPay(page);
+  await press(page, 'Close');
+  await office.demo('faults', { path: 'order/saveall', kind: 'http', status: 500, times: 99 });
+  await mendLine(page);
+
+  await openShift(page);
+  await button(shiftPage(page), 'End shift').click();
+  await expect(dialog(page)).toContainText('have not reached the back office');
+  await answer(page, 'Cancel');
+  await office.demo('faults', undefined, 'DELETE');
+  await button(shiftPage(page), 'End shift').click();
+  await expect(closing(page).locator('tfoot td')).toContainText(['105.55']);
 });
 
 test('a blind cashier past the shift time; refused and unanswered movements count once', async ({

@@ -8,6 +8,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, type Numeric } from '../../core/records/values.ts';
+import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { FiscalPrinterService } from '../../services/settlement/fiscal-printer.service.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
@@ -20,6 +21,7 @@ import type {
 import { isMovementKind, MOVEMENT_CAPTIONS } from '../../services/shifts/shift.rules.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
+import { LastSyncService } from '../../shell/session/last-sync.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -62,6 +64,8 @@ export class ShiftManagementPage implements OnInit {
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly syncService = inject(OrderSyncService);
+  private readonly lastSyncService = inject(LastSyncService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
@@ -136,6 +140,7 @@ export class ShiftManagementPage implements OnInit {
   }
 
   protected async endShift(): Promise<void> {
+    if (!this.internetService.checkOnline() || !(await this.sendOrders())) return;
     // Orders may have come up since the page was opened.
     const shift = await this.load();
     const summary = shift && (await this.shiftEnding.close(shift, shift.expectedamt));
@@ -143,6 +148,21 @@ export class ShiftManagementPage implements OnInit {
     this.storage.add('ShiftClosed', true);
     await this.shiftEnding.showSummary(summary, true);
     this.eventListener.publish('user:loggedout');
+  }
+
+  /** What was paid offline is in the shift once the back office has it. False when the user would rather wait. */
+  private async sendOrders(): Promise<boolean> {
+    const isWaiting = async () => (await this.syncService.getSyncOrderInfo()).orderCount > 0;
+    if (!(await isWaiting())) return true;
+    await this.loader.during(() => this.lastSyncService.run('shiftEnd'));
+    if (!(await isWaiting())) return true;
+    const question = {
+      title: text('shiftmanagement.lbl_endshift'),
+      message: text('shiftmanagement.lbl_unsent_orders'),
+      primaryButton: text('shiftmanagement.lbl_endshift'),
+      danger: true,
+    };
+    return !!(await unlessDismissed(this.zqAlert.askConfirmation(question)));
   }
 
   private async store(

@@ -4,7 +4,7 @@ import { billTotals } from './bill-totals.ts';
 import { waiterName } from './print-data-builder.ts';
 import { digitsOf, NOT_AVAILABLE, type PrintedOrder, type PrintRecords } from './print-records.ts';
 import { inBillOrder } from './receipt.ts';
-import { getItemsForReceipt } from './receipt-items.ts';
+import { asBilled, getItemsForReceipt } from './receipt-items.ts';
 import { getPayments, getTaxByName } from './summaries.ts';
 
 /** The report template that lists the taxes; the other one, "custom_reciept", has only totals. */
@@ -18,11 +18,12 @@ export interface CustomBillRecord {
 
 export function customBillOf(
   records: PrintRecords,
-  order: PrintedOrder,
+  given: PrintedOrder,
   mrtName: string | undefined,
   shown: { outlet?: string; date: string; time: string },
 ): CustomBillRecord {
   const fixed = (amount: number) => toDecimals(amount, digitsOf(records));
+  const order = asBilled(records, given);
   const { guestdata: header } = order;
   const { amounts, inCurrency } = billTotals(records, order);
   const item_detail = inBillOrder(getItemsForReceipt(records, order.orderdata), order).flatMap((item) => [

@@ -1,6 +1,7 @@
 // The rows of a bill, and the tags of an item's row on bills and tickets alike.
 import type { Id } from '../../core/records/values.ts';
 import { isBlank, isOn, num } from '../../order/engine/amounts.ts';
+import { isSettled } from '../../order/engine/is-settled.ts';
 import { countedTax, divisorOf, isVoided } from '../../order/engine/line-facts.ts';
 import type {
   ItemDiscountLine,
@@ -14,6 +15,7 @@ import {
   courseName,
   digitsOf,
   modifierGroupName,
+  type PrintedOrder,
   type PrintRecords,
   reasonName,
   signOf,
@@ -60,9 +62,15 @@ export interface ReceiptPrintItem extends BilledRow {
 export const standing = <Part extends { void?: number }>(parts: readonly Part[]): Part[] =>
   parts.filter((part) => !isVoided(part));
 
-/** What a bill counts: nothing voided, and nothing that is still held. */
+/** What a bill counts: nothing voided, and nothing that is still held. Of `asBilled` lines. */
 export const billedLines = (lines: readonly OrderItemLine[]): OrderItemLine[] =>
   standing(lines).filter((line) => !isHeld(line));
+
+/** The order as its bill shows it: who has paid has paid for what is still held, too. */
+export function asBilled(records: PrintRecords, order: PrintedOrder): PrintedOrder {
+  if (!isSettled(order, digitsOf(records))) return order;
+  return { ...order, orderdata: order.orderdata.map((line) => ({ ...line, hold: 0, holdcourse: 0 })) };
+}
 
 export const chargedTaxes = (taxes: readonly TaxLine[]): TaxLine[] =>
   taxes.filter((tax) => !isBlank(tax.isexempt) && !isOn(tax.isexempt));

@@ -1,4 +1,5 @@
 import { num, toDecimals } from '../../order/engine/amounts.ts';
+import { isSettled } from '../../order/engine/is-settled.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import type {
   ExtraChargeLine,
@@ -173,6 +174,11 @@ it.each<[string, Parameters<typeof printedOrder>[0], string]>([
     '110 0 0 110 0 0',
   ],
   [
+    'a held line that has been paid',
+    { orderdata: [taxed(100), taxed(50, { hold: 1 })], paymentdata: [paid('Cash', 165)] },
+    '165 165 165 0 0 0',
+  ],
+  [
     'a void modifier',
     {
       orderdata: [lineOf('Pie', 1, { modifier: [modifierOf('Egg', { void: 1, discount: [discount(1)] })] })],
@@ -332,27 +338,31 @@ it('makes the custom bill with a list of taxes, or with totals', () => {
   ).toEqual([...['Service Charge@2.5% 2.50', 'Bill Amount 110.00', 'VAT@10.0% 10.00', 'Total Tax: 10.00']]);
 });
 
-it("prints the order's own total and balance for random orders, less what is still held", UNTIMED, () => {
+it("prints the order's own total and balance for random orders, less what is held unpaid", UNTIMED, () => {
   const random = new Random(seedOf(process.env['SEED']));
   const totals = ['{finalbillamount}', '{due}'].map((tag) => row([[tag, 100, 'left', { hidesign: true }]]));
   for (let shop = 0; shop < 60; shop++) {
     const { master, catalog } = randomShop(random);
     // The line totals are rounded to four places one by one, so the fourth can't be compared.
     if (master.digits > 3) continue;
-    const records = recordsOf({ currencySetting: { sign: '$', placement: 1, decimalpoint: master.digits } });
+    const records = recordsOf({
+      currencySetting: { sign: '$', placement: 1, decimalpoint: master.digits },
+    });
     for (let count = 0; count < 50; count++) {
       const order = buildOrder(randomPlan(random, catalog), master);
       const { finalTotal, baldue } = new OrderTotalsCalculator(master).calculateOrderAmount(order);
       for (const payment of order.paymentdata) payment.type = 'Cash';
       const held = order.orderdata.filter(isLive).find(() => random.oneIn(8));
       if (held) held.holdcourse = 1;
-      const waiting = held
-        ? held.modifier.reduce((sum, one) => sum + one.totalmodprice, held.totalprice) / held.devideBy
-        : 0;
+      const waiting =
+        held && !isSettled(order, master.digits)
+          ? held.modifier.reduce((sum, one) => sum + one.totalmodprice, held.totalprice) / held.devideBy
+          : 0;
       const [total, due] = printedText({ DETAILFOOTER: totals }, order, { records })[0]
         .replaceAll(',', '')
         .split(' / ');
-      if (held) expect(Math.abs(num(total) + waiting - finalTotal)).toBeLessThan(0.7 / 10 ** master.digits);
+      if (waiting)
+        expect(Math.abs(num(total) + waiting - finalTotal)).toBeLessThan(0.7 / 10 ** master.digits);
       else
         expect([total, due]).toEqual([finalTotal, baldue].map((amount) => toDecimals(amount, master.digits)));
     }

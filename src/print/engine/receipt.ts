@@ -2,7 +2,13 @@ import { num } from '../../order/engine/amounts.ts';
 import { getGroupFooterTags } from './bill-totals.ts';
 import { PrintDataBuilder } from './print-data-builder.ts';
 import { groupRows, NOT_AVAILABLE, type PrintedOrder, type PrintRecords } from './print-records.ts';
-import { getItemsForReceipt, getReceiptItemTag, type ReceiptPrintItem, standing } from './receipt-items.ts';
+import {
+  asBilled,
+  getItemsForReceipt,
+  getReceiptItemTag,
+  type ReceiptPrintItem,
+  standing,
+} from './receipt-items.ts';
 import { addExtraTag, type SectionWriter } from './section-writer.ts';
 import * as summaries from './summaries.ts';
 import {
@@ -32,7 +38,8 @@ export function inBillOrder(items: ReceiptPrintItem[], { guestdata }: PrintedOrd
 }
 
 /** A receipt or a guest check. */
-export function generateReceipt(sources: Sources): Page {
+export function generateReceipt(given: Sources): Page {
+  const sources = { ...given, order: asBilled(given.records, given.order) };
   const builder = new PrintDataBuilder(sources.records);
   const parts = Object.entries(sources.layout).map(([name, section]) =>
     hasRows(section) ? receiptSection(sources, builder, name, section) : '',
