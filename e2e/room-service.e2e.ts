@@ -45,6 +45,11 @@ test('a room order is posted once the hotel answers, and marks the room @phone',
   await button(page, 'Try again').tap();
 
   await orderFor(page, '101', 'Garlic bread');
+  await expect.poll(() => stored(page, 'unsavedDirtyOrders')).toHaveLength(1);
+  await page.reload();
+  await expect(room(page, '101')).toContainText('Not saved');
+  await room(page, '101').locator('.body').tap();
+  await expect(lines(page)).toHaveCount(1);
   await press(page, 'Save');
   await expect(room(page, '101').locator('.count')).toHaveText('1');
   await room(page, '101').locator('.body').tap();

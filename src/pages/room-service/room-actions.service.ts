@@ -45,7 +45,7 @@ export class RoomActions {
   }
 
   async openRoom(room: Room): Promise<void> {
-    if (!room.orders.length && !room.cldOrders.length) return this.openNewOrder(room);
+    if (room.unsaved || (!room.orders.length && !room.cldOrders.length)) return this.openNewOrder(room);
     if (!this.orderActions.checkMenu()) return;
     this.selectedRoom = room;
     const request = await this.panel.open('ROOMSERVICE', `Room: ${room.room}`, room.orders, room.cldOrders);
@@ -54,6 +54,7 @@ export class RoomActions {
   }
 
   async openNewOrder(room: Room): Promise<void> {
+    if (room.unsaved) return this.show(room.unsaved);
     if (!this.orderActions.checkMenu()) return;
     if (!this.common.hasPrivilege(Privilege.newOrder)) {
       return this.failures.tell('Warning', "You don't have permission to take new order.");

@@ -4,11 +4,17 @@ import { Refusal } from '../../core/api/refusal.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
-import { isNonZero } from '../../core/records/values.ts';
+import { isNonZero, sameId } from '../../core/records/values.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { TableOrderCard } from '../../services/dine-in/table-orders.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { pendingOrders } from '../../services/online-orders/pending-orders.ts';
+import {
+  inheritUnsavedOrders,
+  signedInOwner,
+  storedUnsavedOrders,
+} from '../../services/order-actions/unsaved-orders.ts';
 import { OrderListService } from '../../services/order-list/order-list.service.ts';
 import { InHouseRooms } from '../../services/rooms/in-house-rooms.service.ts';
 import type { InHouseRoomRow } from '../../services/rooms/rooms.rules.ts';
@@ -26,6 +32,8 @@ export interface Room extends InHouseRoomRow {
   cldOrders: QueueEntry[];
   /** The guest has left, and is listed only for such an order. */
   checkedoutGuest?: string;
+  /** The new order that this user has left unsaved last. */
+  unsaved?: OrderRecord;
   /** Dishes wait to be fetched. */
   isDirty: boolean;
 }
@@ -66,8 +74,24 @@ export class RoomBoard {
     if (!property) throw new Refusal(NOT_CONFIGURED);
     if (!this.internetService.isInternetConnected())
       throw new Refusal('Please check your connection and try again!');
-    const [inHouse, pending] = await Promise.all([this.inHouseRooms.load(property), this.readPending()]);
-    const stays = withPending(inHouse, pending, property.paymenttypeunkid, this.takesGuestOrders);
+    const [inHouse, pending] = await Promise.all([
+      this.inHouseRooms.load(property),
+      this.readPending(),
+      inheritUnsavedOrders(),
+    ]);
+    const unsaved = new Map(
+      storedUnsavedOrders()
+        .filter(
+          ({ owner, modified: { guestdata } }) =>
+            owner === signedInOwner() &&
+            !guestdata.foliounkid &&
+            sameId(guestdata.linkpaymentmasterid, property.paymenttypeunkid),
+        )
+        .map(({ modified }) => [String(modified.guestdata.linkmasterunkid), modified]),
+    );
+    const stays = withPending(inHouse, pending, property.paymenttypeunkid, this.takesGuestOrders).map(
+      (stay) => ({ ...stay, unsaved: unsaved.get(stay.linkmasterunkid) }),
+    );
     const links = [...new Set(inHouse.map(({ linkmasterunkid }) => linkmasterunkid))].join();
     if (!links) return { rows: stays.map((stay) => ({ ...stay, orders: [], isDirty: false })) };
 
