@@ -126,6 +126,9 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await inv.line(phone, 'Lager').getByRole('checkbox').click();
   await inv.line(phone, WINE).getByRole('checkbox').click();
   await inv.type(phone, WINE, { Receiving: '39' });
+  await button(phone.getByRole('banner'), 'Menu').click();
+  await button(phone.locator('ion-menu'), 'Goods return').click();
+  await inv.answer(phone, 'Cancel');
   await button(phone, 'Continue').click();
   await dismissAlert(phone, 'greater than the remaining');
   await inv.type(phone, WINE, { Receiving: '38' });

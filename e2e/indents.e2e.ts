@@ -168,9 +168,13 @@ test('approved indents become purchase orders', async ({ page, office }) => {
   await inv.show(page, 'Approved');
   await inv.act(page, 'Consolidate');
   await expect(field(inv.line(page, 'Hard cheese'), 'Order quantity')).toHaveValue('2.00');
+  await field(inv.line(page, 'Hard cheese'), 'Order quantity').fill('3');
+  await button(page.getByRole('banner'), 'Menu').click();
+  await button(page.locator('ion-menu'), 'Stock transfer').click();
+  await inv.answer(page, 'Cancel');
   await button(page.locator('page-item-consolidate'), 'Purchase orders').click();
   await inv.show(page, 'PO-0010');
-  await expect(inv.line(page, 'Hard cheese')).toContainText('2.00 kg');
+  await expect(inv.line(page, 'Hard cheese')).toContainText('3.00 kg');
 
   // The other tab's rows would offer what only a store may do.
   await inv.openRegister(page, 'Stock transfer');

@@ -398,8 +398,11 @@ test('several orders are paid at once, and none twice when the answers are lost 
   const numbers = ['BK-1', 'BK-2', 'BK-3'];
   const before = await Promise.all(numbers.map((number) => seeded(office, number)));
   await landOn(page, office, ORDER_SUMMARY);
-  for (const number of numbers) await rowOf(page, number).getByRole('checkbox').click();
-  await button(summary(page), 'Settle').click();
+  const settleAll = async () => {
+    for (const number of numbers) await rowOf(page, number).getByRole('checkbox').click();
+    await button(summary(page), 'Settle').click();
+  };
+  await settleAll();
   const bulk = page.locator('bulk-settlement');
   const pay = bulk.locator('ion-button.pay');
   await expect(pay).toContainText(before.reduce((sum, { sums }) => sum + sums.baldue, 0).toFixed(2));
@@ -413,6 +416,10 @@ test('several orders are paid at once, and none twice when the answers are lost 
   await office.demo('faults', refusal('order/saveall', { message: 'Not now' }));
   await pay.click();
   await expect(page.getByText('Something went wrong. Not now')).toBeVisible();
+  // What is due may have changed, so the list is read again.
+  await button(bulk, 'Close').click();
+  await expect(summary(page)).toContainText('0 selected');
+  await settleAll();
   await office.demo('faults', { path: 'order/saveall', kind: 'lose-reply', times: 3 });
   await pay.dblclick({ delay: 60 });
   await expect(page.getByText('The orders are settled.')).toBeVisible({ timeout: 30_000 });

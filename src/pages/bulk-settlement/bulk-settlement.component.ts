@@ -92,6 +92,8 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
   private readonly currencyList = Object.values(this.storage.read('APP_currency') ?? {}).filter(hasRates);
   /** A request has failed, and the back office has yet to say whether it was carried out all the same. */
   private inDoubt = false;
+  /** Another terminal may have changed what is due, so the list is to be read again. */
+  private hasFailed = false;
   private underWay = false;
 
   protected readonly groups = this.tenderGroups();
@@ -152,7 +154,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
 
   protected leave(): void {
     this.close({
-      action: this.inDoubt || this.unpaid.length < this.bulkOrders.length ? 'CHANGE' : 'NOCHANGE',
+      action: this.hasFailed || this.unpaid.length < this.bulkOrders.length ? 'CHANGE' : 'NOCHANGE',
     });
   }
 
@@ -181,6 +183,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
         this.unpaid = this.unpaid.filter((order) => !batch.includes(order));
       }
     } catch (failure) {
+      this.hasFailed = true;
       this.failures.log(failure);
       await this.dropPaid().catch(this.failures.log);
       const reason = this.inDoubt ? text('payment.lbl_outcome_unknown') : messageOf(failure);

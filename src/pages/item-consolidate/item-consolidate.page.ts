@@ -80,6 +80,8 @@ export class ItemConsolidatePage implements OnInit {
   private itemList: Line[] = [];
   private vendors: VendorChoice[] = [];
   private catalog = new ItemCatalog();
+  /** The list before the user has changed anything in it. */
+  private proposed = '[]';
 
   protected readonly displayDate = DateTimeUtil.formatedDate(workingDay());
   protected readonly table: LineTable<Line> = {
@@ -116,6 +118,8 @@ export class ItemConsolidatePage implements OnInit {
   };
 
   ngOnInit(): void {
+    this.nav.mayLeave = async () =>
+      JSON.stringify(this.itemList) === this.proposed || !!(await this.confirmLoss());
     void this.failures.attempt(() => this.loadConsolidateItemList());
   }
 
@@ -146,7 +150,7 @@ export class ItemConsolidatePage implements OnInit {
   }
 
   protected async cancel(): Promise<void> {
-    if (!(await this.ask('front_common.lbl_ordercancel', 'purchaseorder.lbl_cancelconsolidation'))) return;
+    if (!(await this.confirmLoss())) return;
     await this.nav.setRoot('IndentPage', {
       indentTab: 'RECEIVED',
       lastSelectedFilters: this.lastSelectedFilters,
@@ -170,12 +174,17 @@ export class ItemConsolidatePage implements OnInit {
       const line = consolidationLine(item, level, catalog, storedMaster.digits);
       return { ...line, vendorname: vendors?.find(({ id }) => sameId(id, line.vendor))?.value ?? '' };
     });
+    this.proposed = JSON.stringify(this.itemList);
   }
 
   /** Choosing the line's own vendor again takes it away. */
   private async openVendorSelection(line: Line, tap: Event): Promise<void> {
     const chosen = await this.actions.chooseVendor(this.vendors, line.vendor, tap);
     if (chosen) setVendor(line, sameId(chosen.id, line.vendor) ? undefined : chosen);
+  }
+
+  private confirmLoss(): Promise<boolean | undefined> {
+    return this.ask('front_common.lbl_ordercancel', 'purchaseorder.lbl_cancelconsolidation');
   }
 
   private ask(message: TextKey, title: TextKey): Promise<boolean | undefined> {

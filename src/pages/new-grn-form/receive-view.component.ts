@@ -15,13 +15,16 @@ import {
   type ReceivingLine,
 } from '../../services/inventory/engine/receiving.ts';
 import type { PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
+import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author } from '../../services/inventory/setup.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { money, type LineTable } from '../shared/inventory/grid.ts';
 import { LineGridComponent } from '../shared/inventory/line-grid.component.ts';
 
@@ -87,6 +90,8 @@ export class ReceiveViewComponent implements OnInit {
     ],
   };
 
+  private readonly nav = inject(NavigatorService);
+  private readonly invApi = inject(InventoryApiService);
   private readonly poService = inject(PurchaseOrderService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
@@ -95,6 +100,10 @@ export class ReceiveViewComponent implements OnInit {
 
   ngOnInit(): void {
     this.receiving = receivePO(this.order);
+    this.nav.mayLeave = async () => {
+      const { lines, charges } = this.receiving;
+      return ![...lines, ...charges].some(ticks.has) || !!(await this.confirmLoss());
+    };
     this.hasOpenLines = this.receiving.lines.some((line) => !line.received);
     this.showReceiveHistory();
   }
@@ -112,6 +121,11 @@ export class ReceiveViewComponent implements OnInit {
       this.left.emit();
     };
     await this.loader.during(complete).catch(this.failures.log);
+  }
+
+  private confirmLoss(): Promise<boolean | undefined> {
+    const question = text('front_common.lbl_closewindowwithoutsavedchanges');
+    return unlessDismissed(this.invApi.confirm(question, 'Cancel order'));
   }
 
   private showReceiveHistory(line?: ReceivingLine): void {
