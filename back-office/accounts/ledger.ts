@@ -2,6 +2,7 @@ import type { CashieringRow } from '../../src/order/api/account-records.ts';
 import { num, text4 } from '../../src/order/engine/amounts.ts';
 import { isLive } from '../../src/order/engine/line-facts.ts';
 import { paymentTypes } from '../catalog/tables.ts';
+import { shownTime } from '../company/shown-time.ts';
 import { outlets } from '../company/tables.ts';
 import { folios } from '../orders/tables.ts';
 import { type Account, accountEntries } from './tables.ts';
@@ -81,7 +82,7 @@ export function ledgerOf(
   const forward = {
     ...blank,
     foliodetailunkid: '',
-    Tran_Datetime: from,
+    Tran_Datetime: shownTime(from),
     Master_Name: 'Brought forward',
     Balance: text4(balance),
     mastertypunkid: BROUGHT_FORWARD,
@@ -92,7 +93,7 @@ export function ledgerOf(
     .map(({ id, time, amount, isLive, kind, method, description, outlet, order }) => ({
       ...blank,
       foliodetailunkid: id,
-      Tran_Datetime: time.slice(0, 16),
+      Tran_Datetime: shownTime(time),
       Folio_No: order?.number ?? '',
       Order_No: order?.receiptno ?? '',
       Outlet: names.get(outlet) ?? '',

@@ -4,6 +4,7 @@ import { round4 } from '../../src/order/engine/amounts.ts';
 import { toBaseCurrency } from '../../src/order/engine/settlement/exchange.ts';
 import type { DenominationEntry } from '../../src/services/shifts/shift-records.ts';
 import { currencies } from '../catalog/tables.ts';
+import { shownTime } from '../company/shown-time.ts';
 import type { User } from '../company/tables.ts';
 import { dateTimeText } from '../core/clock.ts';
 import { refuse } from '../core/refusal.ts';
@@ -94,6 +95,7 @@ export function shiftData(user: User): ShiftData {
     ...currency,
     currencyamount: expected,
   }));
-  const { shiftno, started_time: startedtime, startdbtime } = shift;
+  const { shiftno, started_time, startdbtime } = shift;
+  const startedtime = shownTime(started_time);
   return { shiftdetails, shiftno, startedtime, startdbtime, maxshifttime: user.maxshifttime };
 }

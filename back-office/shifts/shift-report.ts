@@ -1,10 +1,10 @@
 import { withSign } from '../../src/order/engine/settlement/exchange.ts';
+import { shownTime } from '../company/shown-time.ts';
 import { userName } from '../orders/master.ts';
 import type { Cell, ReportData, ReportTable } from '../reports/page.ts';
 import { drawerOf, signOf, sumOf, takingsOf } from './drawer.ts';
 import { currencyOf } from './running-shift.ts';
 import type { Shift } from './tables.ts';
-import { shownTime } from './views.ts';
 
 const KINDS = { PAYIN: 'Pay in', PAYOUT: 'Pay out', BANK: 'Safe drop' };
 const TOTALS = ['Expected', 'Variance'];

@@ -1,15 +1,12 @@
-import { companyDateText, readDate } from '../../src/core/dates/date-forms.ts';
 import { isOn } from '../../src/core/records/values.ts';
 import type * as App from '../../src/services/shifts/shift-records.ts';
-import { company, type User } from '../company/tables.ts';
+import { shownTime } from '../company/shown-time.ts';
+import type { User } from '../company/tables.ts';
 import { drawerOf } from './drawer.ts';
 import { currencyOf, runningShift } from './running-shift.ts';
 import type { Shift, ShiftMovement } from './tables.ts';
 
 const SIGN_AFTER_AMOUNT = 2;
-
-export const shownTime = (time: string): string =>
-  time && `${companyDateText(readDate(time), company().DisDateFormat)} ${time.slice(11, 16)}`;
 
 const headOf = ({ shiftunkid, shiftno, started_time, printcount }: Shift) => ({
   shiftunkid,
