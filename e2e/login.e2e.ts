@@ -66,6 +66,24 @@ test('the start page says whether the back office is there', async ({ page, offi
   await signIn(page, 'waiter');
 });
 
+test('a low screen hides no part of the login card', async ({ page }) => {
+  const card = page.locator('page-login main');
+  for (const [width, height] of [
+    [844, 390],
+    [390, 420],
+  ]) {
+    await page.setViewportSize({ width, height });
+    await page.goto('/');
+    await expect(card.getByRole('status')).toHaveText('Online');
+    const boxes = await Promise.all(
+      [card, card.locator('.badge'), card.getByRole('status')].map((part) => part.boundingBox()),
+    );
+    const [whole, first, last] = boxes.map((box) => box!);
+    expect(first.y).toBeGreaterThan(0);
+    expect(whole.y + whole.height).toBeGreaterThan(last.y + last.height);
+  }
+});
+
 test('a waiter mistypes, then lands without another tap, and everything is stored @phone', async ({
   page,
 }) => {

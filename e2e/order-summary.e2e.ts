@@ -103,7 +103,7 @@ test.describe('today', () => {
     await page.mouse.move(x + 10, y + 5, { steps: 12 });
     await page.mouse.up();
     await answer(page, 'Save');
-    const chosen = ['Order', 'Due', 'Time', 'Room/table', 'Order type', 'Guest name', 'User', 'Status'];
+    const chosen = ['Order', 'Due', 'Time', 'Room / table', 'Order type', 'Guest name', 'User', 'Status'];
     await expect(headers(page)).toHaveText(chosen);
     expect(JSON.stringify(await office.demo('table/user?username=manager'))).toContain('"id":"due"');
     await page.reload();

@@ -80,6 +80,8 @@ const UNREADABLE = `(() => {
     const named = one.innerText?.trim() || one.ariaLabel || one.title || one.getAttribute('aria-labelledby');
     if (!named && !one.querySelector('[aria-label], [title], img, input, [role=checkbox], button')) say('blank', one);
   }
+  for (const one of all('.grid :is(thead th:not(.ticks), thead .cut, .num, td:has(> .tag))'))
+    if (one.scrollWidth > one.clientWidth + 1 || one.scrollHeight > one.clientHeight + 4) say('cut off', one);
   const text = document.body.innerText;
   for (const [word] of text.matchAll(/\\bundefined\\b|\\bNaN\\b|\\[object \\w+\\]|\\b\\w+\\.lbl\\w+/g)) faults.push('text: ' + word);
   const { scrollWidth, clientWidth } = document.documentElement;
@@ -226,7 +228,8 @@ const ON_THE_WAY = {
 /** Fails to compile when a page is registered that no road leads to. */
 export const ALL_PAGES: Record<PageName, unknown> = { ...KITCHEN, ...BAR, ...STORE, ...ON_THE_WAY };
 
-test.slow();
+// Dozens of pages in one story, each at three sizes.
+test.describe.configure({ timeout: 400_000 });
 
 test.describe('with names that nobody should have', () => {
   test.beforeEach(({ office }) => spoilNames(office));

@@ -10,6 +10,7 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonNav } from '@ionic/angular/ion-nav';
 import { AppEnvironment, EnvironmentType } from '../core/app-environment.ts';
 import { AppPlatform } from '../platform/app-platform.ts';
+import { TouchHints } from '../ui/touch-hints.service.ts';
 import { AlertPlace } from './alerts/alert-place.ts';
 import { SideMenuPlace } from './menu/side-menu-place.ts';
 import { NavigatorService } from './navigator.service.ts';
@@ -46,6 +47,10 @@ export class AppComponent implements AfterViewInit {
   protected readonly envEnvironment =
     AppEnvironment.ENV === EnvironmentType.PRODUCTION ? '' : AppEnvironment.ENV;
   protected readonly envPlatform = AppPlatform.PLATFORM;
+
+  constructor() {
+    inject(TouchHints);
+  }
 
   ngAfterViewInit(): void {
     this.nav.attach(this.stack);

@@ -13,9 +13,6 @@ import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
 import type { OrderSelection } from './order-selection.ts';
 import { isVoided, keyOf, mayRecall, type OrderRights, type Sort } from './order-summary.rules.ts';
 
-/** In percent: a state is never cut. */
-const LEAST_FOR_STATUS = 8;
-
 /** The order summary's table. It only shows, ticks, and reports what was tapped. */
 @Component({
   selector: 'order-grid',
@@ -49,10 +46,6 @@ export class OrderGridComponent {
   protected readonly fieldOf = fieldOf;
   protected readonly isVoided = isVoided;
   protected readonly mayRecall = mayRecall;
-
-  protected widthOf({ id, width }: OrderColumn): number {
-    return id === 'order_status' ? Math.max(width, LEAST_FOR_STATUS) : width;
-  }
 
   protected directionOf(key: string): 'ascending' | 'descending' | null {
     if (this.sort.sort_key !== key) return null;

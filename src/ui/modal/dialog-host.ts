@@ -124,8 +124,10 @@ export class DialogHost {
       if (!showing.anchor) this.shortcutService.setOpenCloseModelFlag([{ component: name, isopen }]);
     };
     const closed = overlay.onDidDismiss<unknown>();
+    const follow = () => showing.anchor && keepOnScreen(overlay);
     showing.overlay = overlay;
     report(true);
+    addEventListener('resize', follow);
     try {
       // It is on the screen well before Ionic calls it presented, and keys must not wait for that.
       const visible = new Promise((resolve) => {
@@ -137,6 +139,7 @@ export class DialogHost {
       this.handOver(showing, overlay);
       return (await closed).data;
     } finally {
+      removeEventListener('resize', follow);
       overlay.remove();
       report(false);
     }
@@ -172,6 +175,17 @@ export class DialogHost {
     const content = top?.overlay && contentOf(top.overlay);
     if (content && !content.contains(document.activeElement)) focusStart(content);
   }
+}
+
+/** A popover stays where its button was, which is beside the screen once the tablet is turned. */
+function keepOnScreen(popover: Overlay): void {
+  const shift = (x: number, y: number) => {
+    popover.style.setProperty('--offset-x', `${x}px`);
+    popover.style.setProperty('--offset-y', `${y}px`);
+  };
+  shift(0, 0);
+  const box = popover.shadowRoot?.querySelector('.popover-content')?.getBoundingClientRect();
+  if (box) shift(Math.min(0, innerWidth - box.right), Math.min(0, innerHeight - box.bottom));
 }
 
 function wordingOf({ params }: DialogRequest): string {

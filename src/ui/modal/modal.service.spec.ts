@@ -71,6 +71,24 @@ it('closes everything at a logout: twins, popovers, prompts, and what is just op
   expect(status).toEqual([]);
 });
 
+it('keeps a popover on the screen when the tablet is turned', async () => {
+  const { innerWidth, innerHeight } = window;
+  await page.viewport(1024, 768);
+  opener.style.cssText = 'position: fixed; inset: auto 0 0 auto';
+  opener.onclick = (event) => void unlessDismissed(modalCtrl.createPopover(AnswerDialog, event));
+  opener.click();
+  await shown('test-answer');
+  await page.viewport(600, 500);
+  const isInSight = () => {
+    const { right, bottom } = document.querySelector('test-answer')!.getBoundingClientRect();
+    return right <= window.innerWidth && bottom <= window.innerHeight;
+  };
+  await expect.poll(isInSight).toBe(true);
+  modalCtrl.dismissAllOpenModel();
+  await allClosed();
+  await page.viewport(innerWidth, innerHeight);
+});
+
 it('gives the focus back through a chain of dialogs, also when the lower one closes first', async () => {
   opener.focus();
   const lower = modalCtrl.openSmallModal(AnswerDialog, { answer: 1 });

@@ -59,7 +59,8 @@ export class LineGridComponent implements DoCheck, AfterViewChecked {
       this.lines = live;
     this.columns = table.columns.filter((column) => !column.hidden?.());
     this.hasFooter = this.columns.some((column) => 'footer' in column);
-    const widths = this.columns.map(({ width }) => (width ? `${width}px` : 'minmax(140px, 1fr)'));
+    // In letters: narrower where the table is in small ones.
+    const widths = this.columns.map(({ width }) => (width ? `${width / 16}em` : 'minmax(8.75em, 1fr)'));
     this.widths = [table.ticks && BUTTON_WIDTH, ...widths, table.remove && BUTTON_WIDTH].join(' ');
   }
 
