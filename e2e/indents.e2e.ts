@@ -170,7 +170,7 @@ test('approved indents become purchase orders', async ({ page, office }) => {
   await expect(field(inv.line(page, 'Hard cheese'), 'Order quantity')).toHaveValue('2.00');
   await field(inv.line(page, 'Hard cheese'), 'Order quantity').fill('3');
   await button(page.getByRole('banner'), 'Menu').click();
-  await button(page.locator('ion-menu'), 'Stock transfer').click();
+  await button(page.locator('ion-menu'), 'Market list').click();
   await inv.answer(page, 'Cancel');
   await button(page.locator('page-item-consolidate'), 'Purchase orders').click();
   await inv.show(page, 'PO-0010');

@@ -87,8 +87,7 @@ export class DayClosePage implements OnInit {
       return;
     const orders = await this.failures.attempt(() => this.daycloseservice.CountOutletOrder(row.outletunkid));
     if (orders === undefined) return;
-    const day = escapeHtml(this.common.formatDate.date(row.workingdate));
-    const warning = `${text('common.lbl_dayclose_rollbackmsg1')} <b>${day}</b>. <br>${text('common.lbl_dayclose_rollbackmsg2')}`;
+    const warning = `${text('common.lbl_dayclose_rollbackmsg1')} <b>${escapeHtml(row.workingdate)}</b>. <br>${text('common.lbl_dayclose_rollbackmsg2')}`;
     if (!orders || (await this.confirm(warning))) await this.finishRollback(row);
   }
 
