@@ -123,6 +123,8 @@ test('a waiter who stays after an early close is told to sign in again, and keep
   await setFirstPage(office, 'waiter', '2');
   await openOrderScreen(page, 'waiter');
   await tapItem(page, 'Mains', 'Barbecue ribs');
+  // The next tick, which would end the session, is minutes away.
+  await expect.poll(() => stored(page, 'synced-utc')).toBeTruthy();
   await office.demo('table/outlet', { set: { workingdate: day(1) } });
   await press(page, 'Save');
   await expect(page.getByRole('alertdialog').last()).toContainText('sign in again');
