@@ -1,7 +1,7 @@
 import { expect as quickExpect, type Locator, type Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { panel, tapTable } from '../e2e/floor-steps.ts';
-import { answer, menuSide, pick, press, strip, tapItem, typeOnKeypad } from '../e2e/order-steps.ts';
+import { answer, dialog, menuSide, pick, press, strip, tapItem, typeOnKeypad } from '../e2e/order-steps.ts';
 import { chooseTender, openSettlement, payButton, settlement, tender } from '../e2e/settlement-steps.ts';
 import { button } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
@@ -116,7 +116,14 @@ export class Waiter {
 
   /** One order after the other comes onto the screen. */
   private async saveRestored(): Promise<void> {
-    await expect(menuSide(this.page).locator('.tile').first()).toBeVisible();
+    const tile = menuSide(this.page).locator('.tile').first();
+    const unlock = button(this.alert, 'Unlock');
+    await expect(tile.or(unlock).first()).toBeVisible();
+    if (await unlock.isVisible()) {
+      // The other terminal has opened the order since the kill.
+      await this.acknowledge('Unlock');
+      await expect(tile).toBeVisible();
+    }
     for (let sheet = await this.read(); sheet.mark; sheet = await this.read()) {
       this.evening.count('restored');
       this.evening.ledger.restored(this.evening.user.login, sheet);
@@ -229,9 +236,12 @@ export class Waiter {
     if (how === 'Save') await press(page, 'Save');
     else if (how === 'Settle') await payButton(page).tap();
     else await page.getByRole('button', { name: /^Quick pay/ }).tap();
+    const objection = this.alert.filter({ hasNotText: NOTHING_DUE }).filter({ hasNotText: INTERRUPTED });
     await this.until(async () => {
+      // Also puts away the news of an interrupted payment, which may come up right now.
+      await expect(page.locator('ion-app')).toBeVisible();
       if (await this.alert.getByText(NOTHING_DUE).isVisible()) await this.acknowledge('Yes');
-      return (await hasLeft()) || this.alert.filter({ hasNotText: NOTHING_DUE }).isVisible();
+      return (await hasLeft()) || objection.isVisible();
     });
     if (await hasLeft()) {
       told();
@@ -254,6 +264,8 @@ export class Waiter {
     await expect(button(settlement(this.page), 'Save')).toBeVisible();
     await chooseTender(this.page, 'Bank');
     await this.page.getByRole('option', { name: 'Card', exact: true }).tap();
+    // The settlement beneath has a "Save" too.
+    await expect(dialog(this.page)).toContainText('Payment details');
     await answer(this.page, 'Save');
     await expect(settlement(this.page).locator('.trail')).toContainText('Card');
   }
