@@ -25,11 +25,16 @@ export class Kitchen {
       for (const { product_name, quantity, devideBy } of folio.orderdata)
         countOf(markOf(folio), product_name).stored += quantity / (devideBy || 1);
     }
+    const latest = new Map<string | undefined, number>();
     for (const { text } of this.tickets.values()) {
       const lines = [...text.matchAll(/^(\d+) ([^\d\n]+)$/gm)].map(([, count, dish]) => ({ count, dish }));
-      // A device that was killed before it was registered has no numbers yet.
+      const table = /^Table .+$/m.exec(text)?.[0];
       const own = lines.find(({ dish }) => dish === MARK)?.count;
-      const mark = own ? Number(own) : marks.get(/\n(\S+?)\*?\n/.exec(text)?.[1] ?? '');
+      if (own) latest.set(table, Number(own));
+      // A device that was killed before it was registered has no numbers yet.
+      const mark = own
+        ? Number(own)
+        : (marks.get(/\n(\S+?)\*?\n/.exec(text)?.[1] ?? '') ?? latest.get(table));
       const kind = text.includes(REPRINT) ? 'reprinted' : 'printed';
       for (const { count, dish } of lines) countOf(mark, dish)[kind] += Number(count);
     }
