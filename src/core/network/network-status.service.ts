@@ -123,8 +123,11 @@ export class NetworkStatusService {
   onNetworkConnect(): void {
     this.updateNoInternetAccess(false);
     this.setState(NetworkState.Online);
+    if (!this.storage.read('islogin')) return;
+    // The browser build keeps nothing that would have to go up first.
+    if (AppPlatform.isWeb) return this.tellOnline();
     const restricted = this.storage.read('block') === true || this.storage.read('isOfflineRestricted');
-    if (this.storage.read('islogin') && !AppPlatform.isWeb && !restricted) this.synchronise();
+    if (!restricted) this.synchronise();
   }
 
   onNetworkDisconnect(): void {
@@ -192,8 +195,12 @@ export class NetworkStatusService {
       this.stopAwaitingSync?.();
       if (action === 'error') return startSync();
       this.centralizeOrder.askConfirmation('online');
-      this.eventListener.publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
+      this.tellOnline();
     });
     startSync();
+  }
+
+  private tellOnline(): void {
+    this.eventListener.publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
   }
 }

@@ -109,7 +109,10 @@ describe('NetworkStatusService', () => {
 
   it('on the web says that the network is gone, and finds its way back', async () => {
     Object.assign(globalThis, { PLATFORM: 'web' });
+    storage.add('islogin', true);
     const told = vi.spyOn(TestBed.inject(AlertService), 'showNoInternetMessage').mockReturnValue();
+    const heard: string[] = [];
+    TestBed.inject(EventBus).subscribe('app:InternetStatus', ({ data }) => heard.push(data));
     Object.assign(internet.timing, { firstPing: 0, firstLook: 0, pingEvery: 10 });
     internet.start();
     await expect.poll(() => internet.getCurrentNetworkStatus()).toBe(NetworkState.Online);
@@ -121,6 +124,7 @@ describe('NetworkStatusService', () => {
     expect(told).toHaveBeenCalledOnce();
     expect(internet.online).toBe(false);
     await expect.poll(() => internet.online).toBe(true);
+    expect(heard).toEqual(['offline', 'online']);
   });
 
   it.each([
