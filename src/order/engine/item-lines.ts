@@ -80,8 +80,10 @@ export interface OrderItemLine extends SoldLine {
   itemorderid: string;
   /** 0 not yet saved, 1 saved, -1 the voided part of a saved line. */
   addFlag: -1 | 0 | 1;
-  /** Quantity that the kitchen has not seen yet. */
+  /** Quantity that the kitchen has not seen yet. Only `kitchen.ts` writes it. */
   difference: number;
+  /** While a saved line is open: what the kitchen has read of it besides the quantity. */
+  heard?: string;
   addcourse: number;
   /** Seat. */
   pax: number;
@@ -129,6 +131,8 @@ export interface ModifierLine extends SoldLine {
   printed?: Bit;
   /** 0 while not yet saved. */
   addFlag?: -1 | 0 | 1;
+  /** As an item's: only `kitchen.ts` writes it. */
+  difference?: number;
   /** `maxcalc` limits how often it may be chosen. */
   calcsep?: Flag;
   maxcalc?: Amount | null;

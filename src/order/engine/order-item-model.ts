@@ -1,5 +1,6 @@
 import type { ProductModifierRule } from '../../core/records/menu-records.ts';
 import { isOn, num, round4, sameId } from './amounts.ts';
+import { setQuantity } from './kitchen.ts';
 import { divisorOf, isLive, isVoided } from './line-facts.ts';
 import {
   indexOfVoidedPart,
@@ -169,14 +170,12 @@ export class OrderItemModel {
     return round4(counted.reduce((sum, discount) => sum + num(discount.discountamount), 0));
   }
 
-  /** After a partial void `difference` can be negative: nothing to send to the kitchen. */
   addQuantity(line: OrderItemLine, quantity: Amount): void {
     this.changeQuantity(line, num(quantity));
   }
 
   removeQuantity(line: OrderItemLine, quantity: Amount): void {
     this.changeQuantity(line, -num(quantity));
-    line.difference = Math.max(line.difference, 0);
   }
 
   /** Marks a line and all its parts as changed or voided; a voided item takes its modifiers along. */
@@ -259,8 +258,7 @@ export class OrderItemModel {
   }
 
   private changeQuantity(line: OrderItemLine, change: number): void {
-    line.quantity = round4(num(line.quantity) + change);
-    line.difference = round4(line.quantity - num(line.oldquantity));
+    setQuantity(line, round4(num(line.quantity) + change));
     this.recalculateLine(line);
     for (const sold of [line, ...line.modifier]) {
       this.stamp(sold);

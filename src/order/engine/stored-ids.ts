@@ -1,4 +1,5 @@
 import { isOn } from './amounts.ts';
+import { isChanged, wordsOf } from './kitchen.ts';
 import { isVoided } from './line-facts.ts';
 import type {
   ChangeMarker,
@@ -35,7 +36,12 @@ export function linesHeldBy(stored: OrderRecord, lines: OrderItemLine[]): OrderI
   const stateOf = (line: OrderItemLine) =>
     [line.quantity, isVoided(line), isOn(line.hold), isOn(line.holdcourse)].join();
   return lines.filter((own) =>
-    stored.orderdata.some((theirs) => isSamePart(own, theirs) && stateOf(own) === stateOf(theirs)),
+    stored.orderdata.some(
+      (theirs) =>
+        isSamePart(own, theirs) &&
+        stateOf(own) === stateOf(theirs) &&
+        (!isChanged(own) || wordsOf(own) === wordsOf(theirs)),
+    ),
   );
 }
 
@@ -91,11 +97,13 @@ function knowsAllOf(order: OrderRecord, stored: OrderRecord, sentBefore: OrderIt
     fields.every((field) => (a[field] || '') === (b[field] || ''));
   const knowsPart = (theirs: Part) =>
     partsOf(order).some((own) => isSamePart(own, theirs) && (isVoided(own) || !isVoided(theirs)));
+  const quantitiesSent = ({ hash_code, quantity, oldquantity }: OrderItemLine) =>
+    order.pushed?.quantities?.[hash_code] ?? [quantity, oldquantity];
   const knowsLine = (theirs: OrderItemLine) =>
     [...order.orderdata, ...sentBefore].some(
       (own) =>
         isSamePart(own, theirs) &&
-        [own.quantity, own.oldquantity].includes(theirs.quantity) &&
+        quantitiesSent(own).includes(theirs.quantity) &&
         agree(own, theirs, ['remark', 'pax', 'courseunkid', 'hold']),
     );
   return (

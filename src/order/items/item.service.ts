@@ -3,6 +3,7 @@ import { DatabaseService } from '../../core/database/database.service.ts';
 import type { MenuConfig, MenuSubGroup, ModifierItemRecord } from '../../core/records/menu-records.ts';
 import type { Id, Numeric } from '../../core/records/values.ts';
 import type { Bit, ModifierLine, OrderItemLine, OrderRecord } from '../engine/order-record.ts';
+import { storedMaster } from '../stored-master.ts';
 import { AddItemChain } from './add-item-chain.ts';
 import { CurrentOrder } from './current-order.ts';
 import { isSoldByWeight } from './item-order-rules.ts';
@@ -46,7 +47,7 @@ export class ItemService {
   private readonly entry = inject(LineEntry);
   private readonly changes = inject(LineChanges);
   private readonly voids = inject(LineVoids);
-  private readonly pendingVoids = inject(PendingVoids);
+  private readonly pendingVoids = new PendingVoids(storedMaster);
   /** Settles when the last tap so far has been dealt with. */
   private lastTap?: Promise<void>;
 

@@ -186,7 +186,7 @@ describe('changing lines', () => {
   });
 
   it.each(['online', 'offline'] as const)(
-    'holds the new lines of a course saved %s, and fires all',
+    'holds the new lines of a course saved %s, and fires what it held',
     async (where) => {
       const screen = await OrderScreen.open();
       await screen.tap('205', 2);
@@ -199,7 +199,7 @@ describe('changing lines', () => {
       screen.items.doHoldCourse(screen.lines[0].courseunkid, 0, false);
       expect(marks()[1]).toBe('1 0 0 0');
       screen.items.doHoldCourse(screen.lines[0].courseunkid, 0);
-      expect(marks()).toEqual(['0 0 2 1', '0 0 1 0', '0 0 0 0']);
+      expect(marks()).toEqual(['0 0 0 1', '0 0 1 0', '0 0 0 0']);
     },
   );
 });

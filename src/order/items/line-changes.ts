@@ -1,11 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
-import { type Id, sameId } from '../../core/records/values.ts';
+import type { Id } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { round4 } from '../engine/amounts.ts';
+import { holdCourse } from '../engine/kitchen.ts';
+import { isReward } from '../engine/line-facts.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import type { Bit, ModifierLine, OrderItemLine } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
@@ -25,7 +28,7 @@ export class LineChanges {
   private readonly current = inject(CurrentOrder);
   private readonly availability = inject(ProductAvailability);
   private readonly voids = inject(LineVoids);
-  private readonly pendingVoids = inject(PendingVoids);
+  private readonly pendingVoids = new PendingVoids(storedMaster);
   private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
 
@@ -80,15 +83,8 @@ export class LineChanges {
       modified_time: DateTimeUtil.getWorkingDateTimeString(),
       modifiedBy: this.common.getUserID(),
     };
-    for (const line of this.current.order.orderdata) {
-      const inCourse = courseunkid ? sameId(line.courseunkid, courseunkid) : !line.courseunkid;
-      // A line that was saved offline has no id yet, but the kitchen has it all the same.
-      const isSaved = !!line.foliodetailunkid || line.addFlag === LineState.saved;
-      if (!inCourse || (hold && isSaved)) continue;
-      Object.assign(line, stamp, { holdcourse: hold });
-      if (alsoHold) line.hold = hold;
-      if (alsoHold && !hold) line.difference = line.quantity;
-      if (isSaved && line.updated !== -1) line.updated = 1;
+    for (const line of holdCourse(this.current.order.orderdata, courseunkid, hold, alsoHold)) {
+      Object.assign(line, stamp, line.addFlag === LineState.saved && { updated: 1 });
     }
   }
 
@@ -96,6 +92,10 @@ export class LineChanges {
     context: LineActionContext,
     amount: number,
   ): Promise<LineChangeResult | undefined> {
+    const { item, action } = context;
+    if (isReward(item) && (action === 'add' || amount < item.quantity)) {
+      return void this.zqAlert.showAlertMessage('Warning', text('order.lbl_reward_quantity'));
+    }
     const changed = await (context.action === 'add'
       ? this.raise(context, amount)
       : this.validateItem(context, amount));

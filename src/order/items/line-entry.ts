@@ -30,7 +30,7 @@ export class LineEntry {
   private readonly current = inject(CurrentOrder);
   private readonly menuSide = inject(MenuSide);
   private readonly availability = inject(ProductAvailability);
-  private readonly pendingVoids = inject(PendingVoids);
+  private readonly pendingVoids = new PendingVoids(storedMaster);
   private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
 

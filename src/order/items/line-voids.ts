@@ -35,7 +35,7 @@ export class LineVoids {
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly managerGate = inject(ManagerGate);
-  private readonly pendingVoids = inject(PendingVoids);
+  private readonly pendingVoids = new PendingVoids(storedMaster);
   private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
 

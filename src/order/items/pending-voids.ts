@@ -1,8 +1,7 @@
-import { Injectable } from '@angular/core';
 import { round4 } from '../engine/amounts.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
+import type { OrderMaster } from '../engine/order-master.ts';
 import type { OrderItemLine, VoidKind } from '../engine/order-record.ts';
-import { storedMaster } from '../stored-master.ts';
 import { LineState } from './line.rules.ts';
 
 /** Kind, reason, time and user of a void. */
@@ -14,9 +13,12 @@ export interface VoidMarks {
 }
 
 /** The voided part of a saved line stands beside it as a line of its own until the next save. */
-@Injectable({ providedIn: 'root' })
 export class PendingVoids {
-  private readonly itemModel = new OrderItemModel(storedMaster);
+  private readonly itemModel: OrderItemModel;
+
+  constructor(master: OrderMaster) {
+    this.itemModel = new OrderItemModel(master);
+  }
 
   /** Never a saved line that was voided as a whole: it looks alike, but taking from it would undo that void. */
   find(receiptType: number, lines: readonly OrderItemLine[], line: OrderItemLine): OrderItemLine | undefined {

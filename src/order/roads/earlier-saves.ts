@@ -4,10 +4,11 @@ import { DatabaseService } from '../../core/database/database.service.ts';
 import { holdsOthersChanges, isWaiting } from '../../core/database/local-orders.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { MAY_HAVE_ARRIVED } from '../../core/sync/push-notes.ts';
+import { unansweredNote } from '../../core/sync/push-notes.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { isOn, num } from '../engine/amounts.ts';
+import { isOn } from '../engine/amounts.ts';
+import { isNews } from '../engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { isSameOrder, linesHeldBy, takeStoredIds } from '../engine/stored-ids.ts';
 
@@ -45,7 +46,7 @@ export class EarlierSaves {
     }
     if (!local || !isWaiting(local)) return arrived;
     await this.databaseService
-      .amendOrders([sent.guestdata.guestunkid], (stored) => ({ ...stored, pushed: MAY_HAVE_ARRIVED }))
+      .amendOrders([sent.guestdata.guestunkid], (stored) => ({ ...stored, pushed: unansweredNote(sent) }))
       .catch(this.failures.log);
     return arrived;
   }
@@ -75,8 +76,3 @@ export class EarlierSaves {
 
 const holdsNews = (copy: OrderRecord, lines: OrderItemLine[]): boolean =>
   linesHeldBy(copy, lines).some(isNews);
-
-/** Added, raised or voided since the order was opened, and not held back. */
-export function isNews({ addFlag, difference, hold, holdcourse }: OrderItemLine): boolean {
-  return !isOn(hold) && !isOn(holdcourse) && (addFlag !== 1 || num(difference) > 0);
-}

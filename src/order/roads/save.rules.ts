@@ -1,4 +1,5 @@
 import { num } from '../engine/amounts.ts';
+import { markTold } from '../engine/kitchen.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 
@@ -29,7 +30,8 @@ export function markedAsSaved(order: OrderRecord): OrderRecord {
   const saved = structuredClone(order);
   saved.guestdata.isNewOrder = 0;
   for (const line of saved.orderdata) {
-    Object.assign(line, { addFlag: 1, oldquantity: line.quantity, difference: 0 });
+    Object.assign(line, { addFlag: 1, oldquantity: line.quantity });
+    markTold(line);
     // The next void is another one, with a kind and a reason of its own.
     delete line.wasVoided;
     for (const modifier of line.modifier) {

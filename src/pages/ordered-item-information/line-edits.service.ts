@@ -4,6 +4,7 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
+import { fire } from '../../order/engine/kitchen.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { Bit, OrderHeader, OrderItemLine } from '../../order/engine/order-record.ts';
 import { ItemService } from '../../order/items/item.service.ts';
@@ -41,7 +42,8 @@ export class LineEditsService {
   /** Firing one line ends the hold of its course, but the course's other lines stay held themselves. */
   async holdFireItem(line: ShownLine, hold: Bit): Promise<boolean> {
     if (!(await this.confirmHold(hold, text('discount.lbl16'), text('common_report.lbl61')))) return false;
-    Object.assign(line, { hold }, !hold && { difference: line.quantity, holdcourse: 0 });
+    if (hold) line.hold = 1;
+    else fire(line);
     this.itemModel.updateItemFlag(line);
     if (!hold) this.itemService.doHoldCourse(line.courseunkid, 0, false);
     return true;

@@ -2,7 +2,6 @@ import { ChangeDetectionStrategy, Component, inject, Injectable, type OnInit } f
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { isOn } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
@@ -17,7 +16,14 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { type BlockKind, blocksOf, quantityText, readyToPrint, type ReprintBlock } from './reprint.rules.ts';
+import {
+  type BlockKind,
+  blocksOf,
+  isFiredByPrint,
+  quantityText,
+  readyToPrint,
+  type ReprintBlock,
+} from './reprint.rules.ts';
 
 /** What one or two tabs offer, and what is ticked there, in the order of the ticks. */
 interface Side {
@@ -72,7 +78,7 @@ export class ReprintModal extends Dialog<ReprintResult> implements OnInit {
   }
 
   protected get firesLines(): boolean {
-    return [...this.side.chosen].some((line) => isOn(line.hold));
+    return [...this.side.chosen].some(isFiredByPrint);
   }
 
   protected allChosen(lines: OrderItemLine[]): boolean {
@@ -86,7 +92,7 @@ export class ReprintModal extends Dialog<ReprintResult> implements OnInit {
   }
 
   protected doReprint(): void {
-    const { printType, firesLines: isholdItemFire } = this;
+    const { printType } = this;
     const forLabels = printType === 'label';
     if (!this.side.chosen.size) {
       const message = `Please select at least one ${forLabels ? 'label printable ' : ''}item to continue!`;
@@ -94,9 +100,9 @@ export class ReprintModal extends Dialog<ReprintResult> implements OnInit {
     }
     const itemModel = new OrderItemModel(storedMaster);
     const orderdata = [...this.side.chosen].map((line) =>
-      readyToPrint(line, forLabels, (fired) => itemModel.updateItemFlag(fired)),
+      readyToPrint(line, (fired) => itemModel.updateItemFlag(fired)),
     );
-    this.close({ data: { guestdata: this.data.guestdata, orderdata }, isholdItemFire, printType });
+    this.close({ orderdata, printType });
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OrderItemLine } from '../../order/engine/order-record.ts';
+import { getItemsForLabelPrint } from '../../print/engine/label-items.ts';
 import { blocksOf, quantityText, readyToPrint } from './reprint.rules.ts';
 
 const line = (fields: object) =>
@@ -25,9 +26,10 @@ test.each([
   [{ quantity: 4, devideBy: 2, hold: 1 }, '2', 4, 2],
   [{ quantity: 0.35, soldbyweight: '1' }, '0.35', 0.35, 0.35],
 ])('%j reads %s; a ticket gets %d to divide, the labels are %d', (fields, shown, ticket, labels) => {
-  const difference = (forLabels: boolean) =>
-    readyToPrint(line(fields), forLabels, () => undefined).difference;
-  expect([quantityText(line(fields)), difference(false), difference(true)]).toEqual([shown, ticket, labels]);
+  const chosen = line({ ...fields, addFlag: 1, modifier: [], label_deviceunkid: 'L' });
+  const copy = readyToPrint(chosen, () => undefined);
+  const [label] = getItemsForLabelPrint([copy], 'L');
+  expect([quantityText(chosen), copy.difference, label.totalQty]).toEqual([shown, ticket, labels]);
 });
 
 test.each([
@@ -41,6 +43,6 @@ test.each([
   ],
 ])('the copy of %j becomes %j', (held, fired) => {
   const chosen = line({ ...held, updated: 0 });
-  expect(readyToPrint(chosen, false, (copy) => (copy.updated = 1))).toMatchObject(fired);
+  expect(readyToPrint(chosen, (copy) => (copy.updated = 1))).toMatchObject(fired);
   expect(chosen).toMatchObject(held);
 });

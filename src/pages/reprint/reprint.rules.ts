@@ -1,4 +1,5 @@
 import { isOn, num } from '../../order/engine/amounts.ts';
+import { asUntold, fire } from '../../order/engine/kitchen.ts';
 import { divisorOf, isLive, isVoided } from '../../order/engine/line-facts.ts';
 import { type OrderItemLine, VoidKind } from '../../order/engine/order-record.ts';
 
@@ -43,17 +44,18 @@ export function quantityText(line: OrderItemLine): string {
   return quantity % divisor ? `${quantity}/${divisor}` : String(quantity / divisor);
 }
 
-/** A copy for the printer. A ticket divides a split line's quantity by itself; labels are counted out. */
+/** Whether printing the line lets the kitchen have it. */
+export const isFiredByPrint = (line: OrderItemLine): boolean => isOn(line.hold) && isLive(line);
+
+/** A copy for the printer, which prints it whole. A held line is fired. */
 export function readyToPrint(
   chosen: OrderItemLine,
-  forLabels: boolean,
   markChanged: (line: OrderItemLine) => void,
 ): OrderItemLine {
-  const line = structuredClone(chosen);
-  line.difference = num(line.quantity) / (forLabels ? divisorOf(line) : 1);
-  if (isOn(line.hold)) {
-    line.hold = line.holdcourse = 0;
+  const [line] = asUntold([chosen]);
+  if (isFiredByPrint(chosen)) {
+    fire(line);
     markChanged(line);
-  }
+  } else if (isOn(chosen.hold)) line.hold = line.holdcourse = 0;
   return line;
 }

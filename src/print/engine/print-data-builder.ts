@@ -79,6 +79,7 @@ export class PrintDataBuilder {
       voidDateTime: this.dateAndTime(header.void_datetime).join(' ').trim(),
       voidMessage: 'Voided Receipt',
       transferMessage: header.transferMessage,
+      repeatMessage: header.repeatMessage,
     });
   }
 

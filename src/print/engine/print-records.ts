@@ -46,6 +46,8 @@ export interface PrintedHeader extends Omit<OrderHeader, 'FISCAL'> {
   drivername?: string;
   voidBy?: Id;
   void_datetime?: string;
+  /** Says that this may have been printed before. A kitchen ticket has its own heading for that. */
+  repeatMessage?: string;
   FISCAL?: unknown;
 }
 

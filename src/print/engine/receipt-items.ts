@@ -2,6 +2,7 @@
 import type { Id } from '../../core/records/values.ts';
 import { isBlank, isOn, num } from '../../order/engine/amounts.ts';
 import { isSettled } from '../../order/engine/is-settled.ts';
+import { isHeld } from '../../order/engine/kitchen.ts';
 import { countedTax, divisorOf, isVoided } from '../../order/engine/line-facts.ts';
 import type {
   ItemDiscountLine,
@@ -22,7 +23,7 @@ import {
   sumOf,
 } from './print-records.ts';
 import { amountTags, type TagMap, textTags } from './template.ts';
-import { isHeld, namesOf, type PrintedRow, printQty2String } from './ticket-items.ts';
+import { namesOf, type PrintedRow, printQty2String } from './ticket-items.ts';
 
 interface BilledRow extends PrintedRow {
   printonreceipt: number;

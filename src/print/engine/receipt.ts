@@ -56,7 +56,8 @@ function receiptSection(sources: Sources, builder: PrintDataBuilder, name: strin
 
   switch (name) {
     case 'HEADER': {
-      const rows = guestdata.voidBy ? addExtraTag(section, 'voidMessage') : section;
+      let rows = guestdata.voidBy ? addExtraTag(section, 'voidMessage') : section;
+      if (guestdata.repeatMessage) rows = addExtraTag(rows, 'repeatMessage');
       const options = { printCount: printCountOf(sources) };
       const details = writer.generateDetailSection(rows, builder.getHeaderTags(guestdata), options);
       return writer.block('header_section', section, details);

@@ -2,6 +2,7 @@
 import type { Flag, Id, Numeric } from '../../core/records/values.ts';
 import { isOn, num } from '../../order/engine/amounts.ts';
 import type { OrderTypeName } from '../../order/engine/order-record.ts';
+import type { Outcome } from '../outcome.ts';
 import type { PrintedOrder } from './print-records.ts';
 import type { Page, PrintTemplate, Rendering, TemplateSettings } from './template.ts';
 
@@ -46,6 +47,10 @@ export interface PrintJob extends Pick<
   order_id?: string;
   /** The terminal that is told when it fails. */
   sender?: string;
+  /** Called with "perhaps" just before bytes leave, and with "not printed" when they were refused. */
+  got?: (outcome: Outcome) => void;
+  /** Called by a transport that goes on trying, at the end. */
+  ended?: (outcome: Outcome) => void;
 }
 
 export interface RenderedJob {
@@ -54,6 +59,7 @@ export interface RenderedJob {
   order: PrintedOrder;
   htmlarray: Rendering;
   printcopy: number;
+  got?: PrintJob['got'];
 }
 
 const TEMPLATE_WORDS = {
@@ -131,13 +137,14 @@ export function jobFor(device: PrintDevice, pages: Page[], more: Partial<PrintJo
 
 /** With its copies. None for an unknown connection, unless the company prints through "fx", or without a page. */
 export function printJobOf(rendered: RenderedJob, throughFx: boolean): PrintJob | undefined {
-  const { device, printType, order } = rendered;
+  const { device, printType, order, got } = rendered;
   const pages = pagesOf(rendered);
   if (!pages.length || !(throughFx || CONNECTIONS.includes(device.connectiontype ?? ''))) return undefined;
   return jobFor(device, pages, {
     printType,
     order_id: order.guestdata.display_order_no,
     sender: order.sender,
+    got,
     ...(throughFx && { apiendpoint: 'fx' }),
   });
 }

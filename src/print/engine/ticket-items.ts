@@ -1,12 +1,16 @@
 // Which lines a kitchen, captain's or checker's ticket holds, and how many of each.
 import type { Id, Numeric } from '../../core/records/values.ts';
 import { isOn, num, round4, sameId } from '../../order/engine/amounts.ts';
+import { isHeld, newsOf, type NewsKind } from '../../order/engine/kitchen.ts';
 import { divisorOf, isLive, isVoided } from '../../order/engine/line-facts.ts';
 import type { Flag, ModifierLine, OrderItemLine, SoldLine } from '../../order/engine/order-record.ts';
 import { courseName, modifierGroupName, type PrintRecords, reasonName } from './print-records.ts';
 
-export const ItemFlag = { unchanged: -2, voided: -1, new: 0, added: 1, reprinted: 2 } as const;
-export type ItemFlag = (typeof ItemFlag)[keyof typeof ItemFlag];
+/** In front of a dish that the kitchen has already, with another remark or other toppings. */
+export const CHANGED = '[ Changed ]';
+
+/** What a row says of its line. */
+export type RowState = NewsKind | 'unchanged' | 'reprinted';
 
 export type TicketKind = 'KOT' | 'CAPTAIN' | 'CHECKERS';
 
@@ -32,7 +36,7 @@ export interface KotPrintModifier extends PrintedRow {
 }
 
 export interface KotPrintItem extends PrintedRow {
-  flag: ItemFlag;
+  state: RowState;
   printonkot: boolean;
   itemid: Id;
   categoryunkid?: Id | null;
@@ -40,13 +44,10 @@ export interface KotPrintItem extends PrintedRow {
   modifier: KotPrintModifier[];
 }
 
-/** What a ticket says of a line. `units` are not yet divided by the line's divisor. */
-interface News {
-  flag: ItemFlag;
+interface RowNews {
+  state: RowState;
   units: number;
 }
-
-export const isHeld = (line: SoldLine): boolean => isOn(line.hold) || isOn(line.holdcourse);
 
 /** 3 of a line that is split in 2 are "3/2". */
 export function printQty2String(quantity: Numeric, divisor: Numeric, soldByWeight?: Flag): Numeric {
@@ -65,30 +66,26 @@ export function namesOf(line: SoldLine, word = '') {
   };
 }
 
-/** What the kitchen has not been told of a line. */
-function newsOf(line: OrderItemLine): News | undefined {
-  const [quantity, added] = [num(line.quantity), num(line.difference)];
-  if (line.canPrintVoidKOT || line.addFlag === -1) return { flag: ItemFlag.voided, units: quantity };
-  if (line.addFlag === 0) return { flag: ItemFlag.new, units: quantity };
-  return line.addFlag === 1 && added > 0 ? { flag: ItemFlag.added, units: added } : undefined;
+/** The news of a modifier that has a ticket of its own. */
+function modifierNews(modifier: ModifierLine, line: OrderItemLine): RowNews[] {
+  const [chosen, quantity] = [num(modifier.quantity), num(line.quantity)];
+  const ofLine = newsOf(line).find(({ kind }) => kind !== 'changed');
+  const row = (state: RowState, units: number): RowNews[] => (units > 0 ? [{ state, units }] : []);
+  if (ofLine?.kind === 'voided') {
+    // One that was voided by itself has a void time, and was told then.
+    const wentBefore = !isLive(modifier) && modifier.voidtime && !isVoidedNow(modifier);
+    return wentBefore ? [] : row('voided', chosen * ofLine.units);
+  }
+  const onTicket = ofLine?.units ?? 0;
+  const told = quantity - onTicket;
+  if (!isLive(modifier)) return isVoidedNow(modifier) ? row('voided', chosen * told) : [];
+  // One that was held by itself and is fired now has its quantity as its difference.
+  const saved = num(modifier.oldquantity ?? (modifier.foliodetailunkid ? chosen : 0));
+  const before = modifier.difference ? 0 : saved;
+  return row(ofLine?.kind ?? 'added', chosen * onTicket + (chosen - before) * told);
 }
 
-/** The same for a modifier that has a ticket of its own. */
-function modifierNews(modifier: ModifierLine, line: OrderItemLine): News | undefined {
-  const [chosen, quantity] = [num(modifier.quantity), num(line.quantity)];
-  const ofLine = newsOf(line);
-  const voided = { flag: ItemFlag.voided, units: chosen * quantity };
-  if (!isLive(modifier)) {
-    // One that went with its line has no void time of its own.
-    const wentWithLine = ofLine?.flag === ItemFlag.voided && !modifier.voidtime;
-    return wentWithLine || (modifier.updated !== 0 && isOn(modifier.printed)) ? voided : undefined;
-  }
-  if (ofLine?.flag === ItemFlag.voided) return voided;
-  const onTicket = ofLine?.units ?? 0;
-  const before = num(modifier.oldquantity ?? (modifier.foliodetailunkid ? chosen : 0));
-  const units = chosen * onTicket + (chosen - before) * (quantity - onTicket);
-  return units > 0 ? { flag: ofLine?.flag ?? ItemFlag.added, units } : undefined;
-}
+const isVoidedNow = ({ updated, printed }: ModifierLine) => updated !== 0 && isOn(printed);
 
 /** The rows of the ticket for one place, such as the kitchen. A checker's ticket has those of every place. */
 export function getItemsForKot(
@@ -98,31 +95,34 @@ export function getItemsForKot(
   kind: TicketKind,
   isReprint = false,
 ): KotPrintItem[] {
-  const row = (sold: OrderItemLine | ModifierLine, line: OrderItemLine, news: News | undefined) =>
-    news ? [ticketRow(records, sold, line, isReprint ? reprinted(sold, news) : news)] : [];
+  const rows = (sold: OrderItemLine | ModifierLine, line: OrderItemLine, news: RowNews[]) =>
+    news.map((one) => ticketRow(records, sold, line, isReprint ? reprinted(sold, one) : one));
+  const rowsOf = (line: OrderItemLine, news = rowNewsOf(line)) => rows(line, line, news);
 
   if (kind === 'CHECKERS') {
     const listed = lines.filter((line) => isOn(line.printon_kot));
-    if (!listed.some(newsOf)) return [];
-    return listed.flatMap((line) =>
-      row(line, line, newsOf(line) ?? { flag: ItemFlag.unchanged, units: num(line.quantity) }),
-    );
+    if (!listed.some((line) => newsOf(line).length)) return [];
+    const unchanged = (line: OrderItemLine): RowNews[] => [{ state: 'unchanged', units: num(line.quantity) }];
+    return listed.flatMap((line) => rowsOf(line, newsOf(line).length ? undefined : unchanged(line)));
   }
   const goesHere = (sold: OrderItemLine | ModifierLine) =>
     sameId(sold.kotunkid, deviceId ?? '') && isOn(sold.printon_kot) && !isHeld(sold);
   return lines.flatMap((line) => {
     if (isHeld(line)) return [];
-    if (kind === 'CAPTAIN')
-      return sameId(line.captain_deviceunkid, deviceId ?? '') ? row(line, line, newsOf(line)) : [];
-    if (goesHere(line)) return row(line, line, newsOf(line));
+    if (kind === 'CAPTAIN') return sameId(line.captain_deviceunkid, deviceId ?? '') ? rowsOf(line) : [];
+    if (goesHere(line)) return rowsOf(line);
     return line.modifier
       .filter((modifier) => goesHere(modifier) && isOn(modifier.print_separate_kot))
-      .flatMap((modifier) => row(modifier, line, modifierNews(modifier, line)));
+      .flatMap((modifier) => rows(modifier, line, modifierNews(modifier, line)));
   });
 }
 
-function reprinted(sold: SoldLine, { flag, units }: News): News {
-  return { flag: flag === ItemFlag.voided || isVoided(sold) ? ItemFlag.voided : ItemFlag.reprinted, units };
+const rowNewsOf = (line: OrderItemLine): RowNews[] =>
+  newsOf(line).map(({ kind, units }) => ({ state: kind, units }));
+
+function reprinted(sold: SoldLine, { state, units }: RowNews): RowNews {
+  if (state === 'changed') return { state, units };
+  return { state: state === 'voided' || isVoided(sold) ? 'voided' : 'reprinted', units };
 }
 
 /** `sold` is `line` itself, or one of its modifiers. */
@@ -130,7 +130,7 @@ function ticketRow(
   records: PrintRecords,
   sold: OrderItemLine | ModifierLine,
   line: OrderItemLine,
-  { flag, units }: News,
+  { state, units }: RowNews,
 ): KotPrintItem {
   const divisor = divisorOf(line);
   const isItem = sold === line;
@@ -149,7 +149,7 @@ function ticketRow(
     ...counted(num(modifier.quantity) * units),
     ...(!isOn(modifier.print_qty_on_kot) && { quantity_print: '' }),
     seat_no: line.pax,
-    isVoided: isVoided(modifier) || isVoided(line) || flag === ItemFlag.voided,
+    isVoided: isVoided(modifier) || isVoided(line) || state === 'voided',
     printonkot: isOn(modifier.printon_kot),
     void_reason: reasonName(records, modifier.reason || line.reason),
     modifiergroupname: modifierGroupName(records, modifier.modifiergroupunkid),
@@ -159,7 +159,7 @@ function ticketRow(
     ...namesOf(sold),
     ...ofCourse,
     ...counted(units),
-    flag,
+    state,
     remark: isItem ? line.remark : '',
     printonkot: isOn(sold.printon_kot),
     seat_no: line.pax,

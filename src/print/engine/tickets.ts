@@ -15,10 +15,11 @@ import {
   textTags,
 } from './template.ts';
 import {
+  CHANGED,
   getItemsForKot,
-  ItemFlag,
   type KotPrintItem,
   type PrintedRow,
+  type RowState,
   type TicketKind,
 } from './ticket-items.ts';
 
@@ -52,6 +53,7 @@ export function generateTicket(sources: Sources, kind: TicketKind, isReprint: bo
   };
   let header = layout.HEADER;
   if (hasRows(header) && guestdata.transferMessage) header = addExtraTag(header, 'transferMessage', 'left');
+  if (hasRows(header) && guestdata.repeatMessage) header = addExtraTag(header, 'repeatMessage');
   if (hasRows(header) && guestdata.voidBy && kind !== 'CHECKERS') header = addExtraTag(header, 'voidMessage');
   const top = framePart(writer, 'header_section', header, headerTags);
   const columns = framePart(writer, 'header_detail', layout.DETAILHEADER, {});
@@ -65,15 +67,16 @@ export function generateTicket(sources: Sources, kind: TicketKind, isReprint: bo
 export function generateItemsLabel({ records, template, layout, writer, order }: Sources): Page[] {
   if (!hasRows(layout.ITEMDETAIL)) return [];
   const labels = getItemsForLabelPrint(order.orderdata, template.deviceunkid);
+  const { repeatMessage } = order.guestdata;
+  const section = repeatMessage ? addExtraTag(layout.ITEMDETAIL, 'repeatMessage') : layout.ITEMDETAIL;
   const headerTags = new PrintDataBuilder(records).getHeaderTags(order.guestdata);
   const top = named(writer, framePart(writer, 'header_section', layout.HEADER, headerTags), '');
   return labels.flatMap((label, index) => {
-    const tags = getLabelItemTag(records, label, index + 1, labels.length);
-    const rows = writer.block(
-      'item_detail',
-      layout.ITEMDETAIL,
-      writer.generateDetailSection(layout.ITEMDETAIL, tags),
-    );
+    const tags = {
+      ...getLabelItemTag(records, label, index + 1, labels.length),
+      ...textTags({ repeatMessage }),
+    };
+    const rows = writer.block('item_detail', section, writer.generateDetailSection(section, tags));
     return rows || !writer.isHtml ? [writer.page(top + rows)] : [];
   });
 }
@@ -91,7 +94,7 @@ function named(writer: SectionWriter, header: string, name: string): string {
 function itemParts(sources: Sources, items: KotPrintItem[], kind: TicketKind): ItemPart[] {
   const { layout, writer } = sources;
   const { groupingon = '', combinePrintOnGrouping } = writer.settings;
-  const status = items.some(({ flag }) => flag === ItemFlag.voided) ? VOIDED : '';
+  const status = items.some(({ state }) => state === 'voided') ? VOIDED : '';
   const headings = writer.generateSectionHeader(layout.ITEMDETAIL, textTags({ item_status: status }));
   const listOf = (group: KotPrintItem[]) => {
     const rows = itemRows(sources, group, kind);
@@ -103,7 +106,7 @@ function itemParts(sources: Sources, items: KotPrintItem[], kind: TicketKind): I
   const parts = Object.entries(groupRows(items, (item) => item[field])).map(([key, group]): ItemPart => {
     const [first] = group;
     if (field === 'itemid') {
-      return { name: marked(first, symbolOf(first.flag, writer.settings)).itemname, text: listOf(group) };
+      return { name: marked(first, symbolOf(first.state, writer.settings)).itemname, text: listOf(group) };
     }
     const name = groupName(sources, groupingon, key);
     const tags = textTags({
@@ -129,18 +132,18 @@ function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], k
   const strikesVoids = isOn(strikeoutVoidedItems) || isOn(checkerskot?.strikeoutVoidedItems);
   const checks = kind === 'CHECKERS' ? checkerskot : undefined;
   const rowsOf = (item: KotPrintItem, index: number): string => {
-    const isOld = item.flag === ItemFlag.unchanged;
+    const isOld = item.state === 'unchanged';
     if (!item.printonkot || (isOld && isOn(checks?.printOnlyNewModifiedVoidItems))) return '';
-    const flag = checks && isOld && item.void_reason ? ItemFlag.voided : item.flag;
-    const symbol = symbolOf(flag, writer.settings);
+    const state = checks && isOld && item.void_reason ? 'voided' : item.state;
+    const symbol = symbolOf(state, writer.settings);
     const write = (section: Section | undefined, row: PrintedRow, voided: boolean) =>
       writer.generateDetailSection(section, getReceiptItemTag(records, row, voided ? VOIDED : ''), {
-        strike: strikesVoids && flag === ItemFlag.voided,
+        strike: strikesVoids && state === 'voided',
       });
     const modifiers = item.modifier
       .filter((modifier) => modifier.printonkot)
       .map((modifier) => {
-        const row = marked(modifier, symbol);
+        const row = marked(modifier, state === 'changed' ? undefined : symbol);
         return write(
           layout.MODIFIERITEMDETAIL,
           { ...row, alternate_name_print: row.alternate_name },
@@ -148,7 +151,7 @@ function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], k
         );
       });
     return (
-      write(layout.ITEMDETAIL, { ...marked(item, symbol), srno: index + 1 }, flag === ItemFlag.voided) +
+      write(layout.ITEMDETAIL, { ...marked(item, symbol), srno: index + 1 }, state === 'voided') +
       (item.modifier.length ? writer.generateSectionHeader(layout.MODIFIERITEMDETAIL) : '') +
       modifiers.join('')
     );
@@ -156,13 +159,17 @@ function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], k
   return items.map(rowsOf).join('');
 }
 
-function symbolOf(flag: ItemFlag, { checkerskot }: TemplateSettings): string | undefined {
-  if (flag === ItemFlag.voided) return checkerskot?.symbols?.voidedItemSymbol;
-  if (flag === ItemFlag.new) return checkerskot?.symbols?.newItemSymbol;
-  return flag === ItemFlag.added ? checkerskot?.symbols?.modifiedItemSymbol : undefined;
+function symbolOf(state: RowState, { checkerskot }: TemplateSettings): string | undefined {
+  if (state === 'voided') return checkerskot?.symbols?.voidedItemSymbol;
+  if (state === 'new') return checkerskot?.symbols?.newItemSymbol;
+  // In words, and with the name, which every template has: as a dish of its own it would be cooked twice.
+  if (state === 'changed') return CHANGED;
+  return state === 'added' ? checkerskot?.symbols?.modifiedItemSymbol : undefined;
 }
 
 function marked(row: PrintedRow, symbol: string | undefined): PrintedRow {
   if (!symbol?.trim()) return row;
-  return { ...row, itemname: `${symbol} ${row.itemname}`, alternate_name: `${symbol} ${row.alternate_name}` };
+  const marked = { itemname: `${symbol} ${row.itemname}`, alternate_name: `${symbol} ${row.alternate_name}` };
+  const printed = symbol === CHANGED && { alternate_name_print: `${symbol} ${row.alternate_name_print}` };
+  return { ...row, ...marked, ...printed };
 }

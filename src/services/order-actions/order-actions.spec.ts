@@ -6,8 +6,10 @@ import { OrderPrinter, SettlementDialog, type SettlementResult } from '../../ord
 import { demo } from '../../testing/back-office.ts';
 import { button, option } from '../../testing/dialog-gestures.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { BulkSettling } from '../../pages/shared/bulk-settling.service.ts';
 import { RegroupActions } from '../regroup/regroup-actions.service.ts';
 import { OrderActions } from './order-actions.service.ts';
+import { THIS_TAB } from './this-tab.ts';
 import { signedInOwner } from './unsaved-orders.ts';
 
 const actions = () => TestBed.inject(OrderActions);
@@ -35,28 +37,63 @@ describe('settling from a list', () => {
     expect(await actions().settle(order.guestdata)).toBe(state === 'settled');
     await expect
       .poll(() => requestsTo('frontservice/updatelockGuest'))
-      .toMatchObject([{ status: 1 }, { islock: '0' }]);
+      .toMatchObject([{ status: 1 }, { islock: 0 }]);
     expect(await locks()).toEqual([]);
     expect((await foliosOf(order))[0].state).toBe(state);
   });
 });
 
-it('touches no order to which the user has left unsaved changes here', async () => {
-  const till = await Till.open();
-  const order = await till.save(await till.take());
-  const foliounkid = order.guestdata.foliounkid!;
-  till.storage.add('unsavedDirtyOrders', [{ modified: order, original: order, owner: signedInOwner() }]);
-  const deeds = [
-    () => actions().settle(order.guestdata),
-    () => actions().voidOrders([{ foliounkid, isSettled: false, orderDate: '', hasGuestlinetype: false }]),
-    () => TestBed.inject(RegroupActions).splitOrder(order.guestdata),
-  ];
-  for (const deed of deeds) {
-    const done = deed();
-    await answer('save or close it first', 'OK');
-    expect(await done).toBe(false);
-  }
-  till.storage.remove('unsavedDirtyOrders');
+describe('work on saved orders', () => {
+  const bulkOrder = ({ guestdata }: OrderRecord) => ({
+    ...guestdata,
+    foliounkid: guestdata.foliounkid!,
+    due: 1,
+  });
+  const deeds: Record<string, (orders: OrderRecord[]) => Promise<unknown>> = {
+    'settle one': ([{ guestdata }]) => actions().settle(guestdata),
+    'settle several': (orders) => TestBed.inject(BulkSettling).settle(orders.map(bulkOrder)),
+    split: ([{ guestdata }]) => TestBed.inject(RegroupActions).splitOrder(guestdata),
+    merge: (orders) => TestBed.inject(RegroupActions).mergeOrders(orders.map(({ guestdata }) => guestdata)),
+    move: (orders) => TestBed.inject(RegroupActions).transferOrders(orders),
+  };
+
+  it.each<[string, string, string, (till: Till, order: OrderRecord) => unknown]>([
+    [
+      'with changes that the user has left unsaved here',
+      'save or close it first',
+      'OK',
+      (till, order) =>
+        till.storage.add('unsavedDirtyOrders', [
+          { modified: order, original: order, owner: signedInOwner(), tab: THIS_TAB },
+        ]),
+    ],
+    [
+      'that another terminal has open',
+      'in use by another user',
+      'Cancel',
+      () => {
+        const reply = { status: 'Success', data: { islock: 'true' } };
+        return fault('frontservice/checkisguestlock', 'reply', { reply, times: 99 });
+      },
+    ],
+    [
+      'that another terminal has voided since the list was read',
+      'changed on another terminal',
+      'OK',
+      (_, { guestdata: { foliounkid } }) =>
+        demo('table/folio', { where: { foliounkid }, set: { guestdata: { isvoid: 1 } } }),
+    ],
+  ])('never begins on an order %s', async (_, question, button, happen) => {
+    const till = await Till.open();
+    const orders = [await till.save(await till.take()), await till.save(await till.take())];
+    await happen(till, orders[0]);
+    for (const deed of Object.values(deeds)) {
+      const done = deed(orders);
+      await answer(question, button);
+      expect(await done).toBeFalsy();
+    }
+    till.storage.remove('unsavedDirtyOrders');
+  });
 });
 
 describe('reprinting', () => {
@@ -78,7 +115,7 @@ describe('reprinting', () => {
     await page.getByRole('tab', { name: tab }).click();
     await button('Print').click();
     await answer('Please select at least one', 'OK');
-    await page.getByRole('checkbox').nth(2).click();
+    for (const row of [1, 2]) await page.getByRole('checkbox').nth(row).click();
     await beforePrint?.();
     await button('Print').click();
     return {
@@ -90,12 +127,15 @@ describe('reprinting', () => {
     };
   }
 
+  /** All lines, of which the tickets print what is new; no reprint; also for the captain. */
+  const SAVE = [3, false, true];
+
   it.each([
-    ['KOT', [[[1, true, false]], []]],
-    ['Captain', [[[1, true, true]], []]],
-    ['Label', [[], [[1, true]]]],
+    ['KOT', [[SAVE, [1, true, false]], [[3]]]],
+    ['Captain', [[SAVE, [1, true, true]], [[3]]]],
+    ['Label', [[SAVE], [[3], [1, true]]]],
   ])(
-    'on the tab %s prints the chosen line, and saves all lines with that one fired',
+    'on the tab %s prints the fired line as a save does, and only the other one as chosen',
     async (tab, printed) => {
       expect(await fireOneOfThree(tab)).toEqual({ done: true, held: [0, 0, 1], printed });
     },

@@ -4,8 +4,7 @@ export type ReprintType = 'KOT' | 'captain' | 'label';
 
 export interface ReprintResult {
   /** Copies of the chosen lines, ready for the printer: the held ones are fired. */
-  data: { guestdata: OrderRecord['guestdata']; orderdata: OrderItemLine[] };
-  isholdItemFire: boolean;
+  orderdata: OrderItemLine[];
   printType: ReprintType;
 }
 

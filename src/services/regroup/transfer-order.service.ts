@@ -7,12 +7,14 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
+import { asUntold } from '../../order/engine/kitchen.ts';
 import { isOn, sameId } from '../../order/engine/amounts.ts';
 import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
-import type { OrderRecord } from '../../order/engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { setOf } from '../../order/engine/regroup/regrouper.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { OrderPrinter } from '../../order/ports.ts';
+import { FollowUps } from '../../order/roads/follow-ups.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -36,6 +38,7 @@ export class TransferOrderService {
   private readonly editors = inject(RegroupEditors);
   private readonly orderActions = inject(OrderActions);
   private readonly regroupSave = inject(RegroupSave);
+  private readonly followUps = inject(FollowUps);
   private readonly transferTarget = inject(TransferTarget);
   private readonly failures = new Failures('TRANSFER');
   private readonly common = new Common();
@@ -85,8 +88,8 @@ export class TransferOrderService {
     return { ...order, guestdata: saved?.guestdata ?? order.guestdata };
   }
 
-  private async transferTable(orders: OrderRecord[]): Promise<void> {
-    if (!this.orderActions.checkSaved(orders.map(({ guestdata }) => guestdata.foliounkid))) throw false;
+  private async transferTable(shown: OrderRecord[]): Promise<void> {
+    const orders = await this.readToMove(shown);
     const table = await this.transferTarget.chooseTable(orders[0].guestdata.tableunkid);
     const moved = await this.loader.during(() => Promise.all(orders.map((order) => this.move(order, table))));
     const stayed = orders
@@ -98,7 +101,17 @@ export class TransferOrderService {
         `${text('order.lbl_successfully_transferred_order')} ${table.table_name}`,
       );
     if (stayed.length === orders.length) throw false;
-    this.orderOp.publishDineInRefereshList();
+  }
+
+  /** As the back office has them now, but for those that are moved on the device. */
+  private async readToMove(shown: OrderRecord[]): Promise<OrderRecord[]> {
+    const headers = shown.map(({ guestdata }) => guestdata);
+    if (!this.orderActions.checkSaved(headers.map(({ foliounkid }) => foliounkid))) throw false;
+    const places = await Promise.all(headers.map((header) => this.placeOf(header)));
+    const stored = headers.filter((_, index) => places[index].isAtBackOffice);
+    const read = stored.length ? await this.regroupSave.read(stored) : [];
+    const isSame = (a: OrderRecord, b: OrderRecord) => sameId(a.guestdata.foliounkid, b.guestdata.foliounkid);
+    return shown.map((order) => read.find((copy) => isSame(copy, order)) ?? order);
   }
 
   private async move(order: OrderRecord, table: Table): Promise<boolean> {
@@ -108,30 +121,34 @@ export class TransferOrderService {
       this.failures.log(failure);
       return false;
     }
+    const atTable = { ...order, guestdata: { ...order.guestdata, ...table } };
+    this.followUps.announceTables([order, atTable]);
     if (isOn(this.common.getOutletConfig('dinein')?.printordertransfer)) {
-      const orderdata = order.orderdata
-        .filter(isLive)
-        .map((line) => ({ ...line, difference: line.quantity }));
-      const atTable = { ...order, guestdata: { ...order.guestdata, ...table }, orderdata };
-      this.transferPrint('order.lbl_table_transfer', atTable, order.guestdata.table_name);
+      const orderdata = asUntold(order.orderdata.filter(isLive));
+      this.transferPrint('order.lbl_table_transfer', { ...atTable, orderdata }, order.guestdata.table_name);
     }
     return true;
   }
 
-  /** A copy that waits on the device is moved there also when online: going up, it would bring the old table back. */
   private async transferOrders({ guestdata }: OrderRecord, table: Table): Promise<void> {
-    const { foliounkid, guestunkid } = guestdata;
-    const local = (await this.databaseService.getAllOrders()).find(({ guestdata: own }) =>
-      foliounkid && own.foliounkid ? sameId(own.foliounkid, foliounkid) : own.guestunkid === guestunkid,
-    );
-    if (foliounkid && this.internetService.online && !(local && isWaiting(local))) {
-      await this.moveAtBackOffice(foliounkid, table);
-      if (local) this.refreshLocalCopy(local, foliounkid).catch(this.failures.log);
+    const { isAtBackOffice, local } = await this.placeOf(guestdata);
+    if (isAtBackOffice) {
+      await this.moveAtBackOffice(guestdata.foliounkid!, table);
+      if (local) this.refreshLocalCopy(local, guestdata.foliounkid!).catch(this.failures.log);
       return;
     }
     if (!local) throw new Refusal('This order is not on this device.');
     Object.assign(local.guestdata, table, { updated: 1, updated_at: DateTimeUtil.getUTCDateTimeString() });
     await this.databaseService.updateOrder(local.guestdata.guestunkid, local);
+  }
+
+  /** A copy that waits on the device is moved there also when online: going up, it would bring the old table back. */
+  private async placeOf({ foliounkid, guestunkid }: OrderHeader) {
+    const local = (await this.databaseService.getAllOrders()).find(({ guestdata: own }) =>
+      foliounkid && own.foliounkid ? sameId(own.foliounkid, foliounkid) : own.guestunkid === guestunkid,
+    );
+    const isAtBackOffice = !!foliounkid && this.internetService.online && !(local && isWaiting(local));
+    return { local, isAtBackOffice };
   }
 
   private async moveAtBackOffice(foliounkid: string, { tableunkid }: Table): Promise<void> {

@@ -1,4 +1,5 @@
 import { num, round4, sameId } from '../amounts.ts';
+import { asUntold, isHeld } from '../kitchen.ts';
 import { divisorOf, isLive, positionId } from '../line-facts.ts';
 import { indexToMergeInto, sameDiscounts, sameModifiers, sameTaxes } from '../line-matching.ts';
 import { OrderItemModel } from '../order-item-model.ts';
@@ -159,6 +160,7 @@ export class Regrouper {
   private addToTarget({ orderdata }: OrderRecord, source: OrderItemLine, quantity: number): boolean {
     const line = repricedLine(this.master, source, quantity);
     dropVoidedParts(line);
+    // Joined with a fired line, a held one would never reach the kitchen.
     const alike = orderdata.filter((other) => isHeld(other) === isHeld(line));
     const same = alike[indexToMergeInto(ReceiptType.bySeat, alike, line)] as OrderItemLine | undefined;
     if (same) {
@@ -170,7 +172,8 @@ export class Regrouper {
     const now = this.master.now();
     const ordered = { order_time: now, modified_time: now, modifiedBy: this.master.userId };
     for (const sold of soldLinesOf(line)) Object.assign(sold, ordered, { addFlag: 0, oldquantity: 0 });
-    orderdata.push({ ...line, itemorderid: positionId(orderdata.length), difference: quantity });
+    const [added] = asUntold([line]);
+    orderdata.push({ ...added, itemorderid: positionId(orderdata.length) });
     return true;
   }
 
@@ -190,9 +193,6 @@ export class Regrouper {
     return [this.itemModel.removeFoliodetailIds(taken), line];
   }
 }
-
-/** Joined with a fired line, a held one would never reach the kitchen. */
-const isHeld = (line: OrderItemLine) => !!(line.hold || line.holdcourse);
 
 function isSameItem(a: OrderItemLine, b: OrderItemLine, layout: number): boolean {
   const bySeat = layout === ReceiptType.bySeatAndCourse || layout === ReceiptType.bySeat;

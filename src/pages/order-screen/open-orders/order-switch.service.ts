@@ -1,8 +1,9 @@
-import { inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { text } from '../../../core/texts/text.ts';
+import { noteWords } from '../../../order/engine/kitchen.ts';
 import type { OrderHeader, OrderRecord } from '../../../order/engine/order-record.ts';
 import { ItemService } from '../../../order/items/item.service.ts';
 import { OrderService } from '../../../order/order.service.ts';
@@ -36,6 +37,10 @@ export class OrderSwitch {
   /** Each order that takes the place of another on the screen. */
   readonly shown = new Subject<OrderRecord>();
 
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.locks.hold(this, []));
+  }
+
   /** Unsaved work that was found comes before the order's saved form, a copy of itself and an empty new order. */
   start(order: OrderRecord): void {
     this.orders.restore(Number(order.guestdata.type));
@@ -46,7 +51,6 @@ export class OrderSwitch {
     if (this.orders.unsaved.length) this.zqAlert.showNotification(text('order.lbl_unsaved_restored'));
     this.rateOverride.resume(found ? found.modified : order, isEmpty && !found && isNew(order));
     this.makeCurrent(found || this.entryOf(order));
-    this.locks.take(this.orders.order);
   }
 
   async loadOrder(choice: OrderChoice): Promise<void> {
@@ -56,7 +60,6 @@ export class OrderSwitch {
     try {
       const order = await this.loader.during(() => this.orderOp.recallOrder(choice));
       this.turnTo(this.entryOf(order));
-      this.locks.take(order);
     } catch (failure) {
       this.failures.report(failure);
     }
@@ -64,7 +67,7 @@ export class OrderSwitch {
 
   /** Opens one more order beside the current one. */
   add(order: OrderRecord): void {
-    this.putAside();
+    this.orders.saveTempOrder();
     this.show(this.entryOf(order));
   }
 
@@ -118,21 +121,22 @@ export class OrderSwitch {
       for (const product of this.itemService.allProducts) this.itemService.addMenuStock(product);
     }
     this.orders.store();
+    this.locks.hold(
+      this,
+      this.orders.all.map(({ modified }) => modified),
+    );
   }
 
   private turnTo(entry: UnsavedOrderEntry): void {
-    this.putAside();
+    this.orders.saveTempOrder();
     this.show(entry);
-  }
-
-  private putAside(): void {
-    if (!this.orders.saveTempOrder()) this.locks.release(this.orders.order);
   }
 
   /** The baseline comes last: label and totals are not the user's changes. */
   private entryOf(order: OrderRecord): UnsavedOrderEntry {
     if (isNew(order)) this.orders.label(order);
     this.orderOp.calculateOrderAmount(order);
+    noteWords(order.orderdata);
     return { modified: order, original: structuredClone(order) };
   }
 }

@@ -1,3 +1,4 @@
+import { fire } from '../../../../order/engine/kitchen.ts';
 import type { Bit, OrderItemLine } from '../../../../order/engine/order-record.ts';
 import { LineState } from '../../../../order/items/line.rules.ts';
 
@@ -12,8 +13,8 @@ export function qualifies(line: OrderItemLine, mode: Bit): boolean {
 export function holdOrFire(lines: readonly OrderItemLine[], mode: Bit): OrderItemLine[] {
   const changed = lines.filter((line) => isUnsent(line) || qualifies(line, mode));
   for (const line of changed) {
-    line.hold = mode;
-    if (!mode) Object.assign(line, { difference: line.quantity, holdcourse: 0 });
+    if (mode) line.hold = 1;
+    else fire(line);
   }
   return changed;
 }

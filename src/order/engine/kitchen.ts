@@ -1,0 +1,97 @@
+// What the kitchen has been told of an order, and what it has yet to hear. Nobody else writes `difference`.
+import { isOn, num, round4, sameId } from './amounts.ts';
+import { isLive, isVoided } from './line-facts.ts';
+import type { Bit, Flag, ModifierLine, OrderItemLine, SoldLine } from './order-record.ts';
+
+export type NewsKind = 'new' | 'added' | 'changed' | 'voided';
+
+export interface News {
+  kind: NewsKind;
+  /** Not yet divided by the line's divisor. */
+  units: number;
+}
+
+export const isHeld = (line: SoldLine): boolean => isOn(line.hold) || isOn(line.holdcourse);
+
+/** Held lines have news as well: a checker's ticket lists them, all others leave them out. */
+export function newsOf(line: OrderItemLine): News[] {
+  const [quantity, untold] = [num(line.quantity), Math.max(num(line.difference), 0)];
+  const told = round4(quantity - untold);
+  const news = (kind: NewsKind, units: number): News[] => (units > 0 ? [{ kind, units }] : []);
+  if (line.canPrintVoidKOT) return news('voided', quantity);
+  if (line.addFlag === -1) return news('voided', told);
+  if (line.addFlag === 0) return news('new', quantity);
+  return [...(isChanged(line) ? news('changed', told) : []), ...news('added', untold)];
+}
+
+export const isNews = (line: OrderItemLine): boolean => !isHeld(line) && newsOf(line).length > 0;
+
+/** Sets the quantity, and with it what the kitchen hasn't heard: all of it, where it has heard nothing so far. */
+export function setQuantity(line: OrderItemLine, quantity: number): void {
+  const untold = round4(quantity - (isUntold(line) ? 0 : num(line.oldquantity)));
+  // What was taken off is told by the voided part.
+  line.difference = quantity < num(line.quantity) ? Math.max(untold, 0) : untold;
+  line.quantity = quantity;
+}
+
+/** Lets the kitchen have a line. Of one that was held back it has heard nothing, whatever was saved. */
+export function fire(line: OrderItemLine | ModifierLine): void {
+  if (!isLive(line)) return;
+  if (isHeld(line) || isUntold(line)) line.difference = line.quantity;
+  line.hold = line.holdcourse = 0;
+}
+
+/**
+ * Holds back what is new of a course, or fires what was held, and gives the lines that it changed.
+ * Without `withLines` only the mark of the course goes, and lines that are held by themselves stay so.
+ */
+export function holdCourse(
+  lines: readonly OrderItemLine[],
+  courseunkid: Flag | null | undefined,
+  hold: Bit,
+  withLines: boolean,
+): OrderItemLine[] {
+  const changed = lines.filter((line) => {
+    const inCourse = courseunkid ? sameId(line.courseunkid, courseunkid) : !line.courseunkid;
+    // A line that was saved offline has no id yet, but the kitchen has it all the same.
+    const isSaved = !!line.foliodetailunkid || line.addFlag !== 0;
+    return inCourse && isLive(line) && (hold ? !isSaved : isHeld(line));
+  });
+  for (const line of changed) {
+    if (hold) Object.assign(line, { holdcourse: 1 }, withLines && { hold: 1 });
+    else if (withLines || !isOn(line.hold)) fire(line);
+    else line.holdcourse = 0;
+  }
+  return changed;
+}
+
+/** Copies of the lines that a ticket prints whole, whatever the kitchen has heard before. */
+export const asUntold = (lines: readonly OrderItemLine[]): OrderItemLine[] =>
+  lines.map((line) => ({ ...structuredClone(line), difference: line.quantity }));
+
+/** After a save the kitchen has heard of everything that isn't held. */
+export function markTold(line: OrderItemLine): void {
+  line.difference = 0;
+  delete line.heard;
+  for (const modifier of line.modifier) delete modifier.difference;
+}
+
+/** Notes on the saved lines what their last ticket said, before somebody changes them. */
+export function noteWords(lines: readonly OrderItemLine[]): void {
+  for (const line of lines) if (line.addFlag === 1) line.heard = wordsOf(line);
+}
+
+/** Whether the kitchen has yet to hear of another remark, name or topping. */
+export const isChanged = (line: OrderItemLine): boolean =>
+  isLive(line) && line.heard !== undefined && line.heard !== wordsOf(line);
+
+/** What a cook reads besides the quantity. */
+export function wordsOf({ product_name, remark, modifier }: OrderItemLine): string {
+  const toppings = modifier
+    .filter((one) => !isVoided(one) && isOn(one.printon_kot))
+    .map((one) => [one.quantity, one.short_name ?? '', one.product_name].join(' ').trim());
+  return [product_name, remark || '', ...toppings.sort()].join('\n');
+}
+
+const isUntold = ({ addFlag, quantity, difference }: OrderItemLine | ModifierLine): boolean =>
+  addFlag === 0 || num(difference) >= num(quantity);
