@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { readSheet } from 'read-excel-file/node';
 import writeExcelFile from 'write-excel-file/node';
 import { expect, test } from './fixtures.ts';
 import { idle } from './inventory-steps.ts';
@@ -16,6 +17,15 @@ const item = (page: Page, name: string) =>
 async function freeze(page: Page, reason: string): Promise<void> {
   await field(page, 'Reason for freezing').fill(reason);
   await answer(page, 'Freeze');
+}
+
+async function importStock(page: Page, rows: (string | number)[][]): Promise<void> {
+  const buffer = await writeExcelFile(rows).toBuffer();
+  await button(page, 'Import').click();
+  await dialog(page).locator('[type=file]').setInputFiles({ name: 'stock.xlsx', mimeType: '', buffer });
+  await expect(dialog(page)).toContainText(BREAD);
+  for (const step of ['Next', 'Next']) await answer(page, step);
+  await idle(page);
 }
 
 test('what a manager freezes and counts holds at once on a waiter’s open order', async ({
@@ -64,20 +74,15 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   await expect(line(waiter, BREAD)).toBeVisible();
 
   await button(item(page, BREAD), '0.00').click();
-  await page.getByRole('spinbutton', { name: 'Stock' }).fill('2.5');
+  await page.getByRole('textbox', { name: 'Stock' }).fill('2.5');
   await answer(page, 'SAVE');
   await dismissAlert(page, 'The stock has been updated.');
   await expect(button(item(page, BREAD), '2.50')).toBeVisible();
 
-  await button(page, 'Import').click();
-  const buffer = await writeExcelFile([
+  await importStock(page, [
     ['ItemName', 'Stock'],
     [BREAD, 41],
-  ]).toBuffer();
-  await dialog(page).locator('[type=file]').setInputFiles({ name: 'stock.xlsx', mimeType: '', buffer });
-  await expect(dialog(page)).toContainText(BREAD);
-  for (const step of ['Next', 'Next']) await answer(page, step);
-  await idle(page);
+  ]);
   await expect(dialog(page).locator('td:not(.wrong)')).toHaveText([BREAD, '41']);
   await answer(page, 'Finish');
   await dismissAlert(page, 'The stock has been updated.');
@@ -85,9 +90,20 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   await expect
     .poll(() => stored(waiter, 'APP_stockitem'))
     .toContainEqual(expect.objectContaining({ product_stock: 41 }));
-  const download = page.waitForEvent('download');
-  await button(page, 'Export').click();
-  expect((await download).suggestedFilename()).toMatch(/^MenuItemStock/);
+
+  // An exported sheet that comes back with one change counts nothing that nobody has counted.
+  const [download] = await Promise.all([page.waitForEvent('download'), button(page, 'Export').click()]);
+  expect(download.suggestedFilename()).toMatch(/^MenuItemStock/);
+  const rows = await readSheet(await download.path());
+  const changed = rows.map(([name, stock]) => [name, name === BREAD ? 7 : stock]) as [string, number][];
+  const counted = await stored<object[]>(page, 'APP_stockitem');
+  const blank = rows.filter(([, stock]) => stock === null);
+  await importStock(page, changed);
+  await expect(dialog(page).getByRole('status')).toHaveText(`${blank.length} left out, not filled in`);
+  await answer(page, 'Finish');
+  await dismissAlert(page, 'The stock has been updated.');
+  await expect(button(item(page, BREAD), '7.00')).toBeVisible();
+  expect(await stored(page, 'APP_stockitem')).toHaveLength(counted.length);
 });
 
 test('items go out of stock on a marketplace and come back @phone', async ({ page, office }) => {

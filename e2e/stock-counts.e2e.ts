@@ -37,7 +37,7 @@ async function pickDayBefore(page: Page): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-async function importSheet(page: Page, rows: (string | number)[][]): Promise<void> {
+async function importSheet(page: Page, rows: (string | number | null)[][]): Promise<void> {
   const buffer = await writeExcelFile([['ItemName', 'Quantity', 'Unit', 'Price'], ...rows]).toBuffer();
   await button(inv.form(page), 'Import').click();
   await page
@@ -66,7 +66,7 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
 
   // The candles found this morning are in the closing stock only.
   await inv.pick(page, 'Stock type', 'Closing Stock');
-  await expect(inv.cell(page, 'Candles', 'Stock on hand')).toHaveText('224.00 piece');
+  await expect(inv.cell(page, 'Candles', 'Closing Stock')).toHaveText('224.00 piece');
   const today = await inv.form(page).locator('date-field').innerText();
   await failOnce(office, 'inv_voucher/get_stock');
   await pickDayBefore(page);
@@ -76,24 +76,40 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   await importSheet(page, [
     ['Candles', 220, 'piece', 0.4],
     ['Salt', 3, 'box', 1],
-    ['Rice', 2, 'sack', 38],
+    ['Rice', 2, 'sack', null],
+    ['Butter', null, 'kg', 9],
   ]);
   await inv.answer(page, 'Replace');
   await expect(page.locator('.item_list')).toHaveText('Salt');
+  await expect(page.getByRole('alertdialog')).toContainText('1 without a quantity: Butter');
   await dismissAlert(page, 'Not imported:');
   await expect(inv.line(page, '')).toHaveCount(3);
+  await expect(field(inv.line(page, 'Rice'), 'Price')).toHaveValue('38.00');
   await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('-4.00 piece');
   await inv.save(page);
 
+  // What has left the store since the first count isn't missing from the second.
+  const [{ itemmasterunkid: candles }] =
+    await office.demo<{ itemmasterunkid: string }[]>('table/item?name=Candles');
+  const issue = (of: string, quantity: number) =>
+    office.demo('table/stock_move', {
+      add: { document: '1', day: '2020-01-01', outlet, item: of, quantity },
+    });
+  await Promise.all([issue(candles, -30), issue(item, -1)]);
   await inv.show(page, 'PS-0004');
   await inv.act(page, 'Recall');
+  await inv.type(page, 'Candles', { [COUNTED]: '193' });
+  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('-1.00 piece');
+  await expect(inv.cell(page, WINE, 'Closing Stock')).toHaveText('2.00 box');
+  await issue(item, 1);
+
   await pickDayBefore(page);
   await dismissAlert(page, OTHER_DAYS);
-  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('20.00 piece');
+  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('23.00 piece');
   await expect(field(inv.line(page, WINE), COUNTED)).toHaveValue('10');
-  await button(page, 'Cancel').click();
-  await inv.answer(page, 'Yes');
+  await inv.save(page);
 
+  // The register has gone to that day with it.
   await inv.show(page, 'PS-0004');
   await expect(button(page, 'Process')).toHaveCount(0);
   await inv.act(page, 'Approve');
@@ -205,10 +221,13 @@ test('a copied list gets one vendor; neither a lost reply nor an open form undoe
   await expect(field(inv.line(page, 'Tomatoes'), 'Price')).toHaveValue('2.20');
   await inv.save(page);
 
-  await office.demo('faults', { path: ORDERS, kind: 'lose-reply', times: 1 });
+  for (const path of ['inv_marketlist/saveMarketlist', ORDERS])
+    await office.demo('faults', { path, kind: 'lose-reply', times: 1 });
   await inv.show(page, /ML-0003.*Pending/s);
+  const orders = await office.demo<object[]>('table/document?type=8');
   await inv.act(page, 'Purchase');
   await expect(inv.rows(page, 'ML-0003')).toContainText('Completed');
+  expect(await office.demo('table/document?type=8')).toHaveLength(orders.length + 2);
 
   await inv.show(page, /ML-0002.*Pending/s);
   await inv.act(page, 'Recall');

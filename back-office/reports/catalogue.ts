@@ -1,4 +1,7 @@
+import { Privilege } from '../../src/core/privileges.ts';
 import { InventoryFolioType as Type } from '../../src/services/inventory/engine/records.ts';
+import type { User } from '../company/tables.ts';
+import { hasRight } from '../core/login.ts';
 import { asText, type Fields } from '../core/values.ts';
 import type { Fact } from './columns.ts';
 import { accountMovements, auditTrail, shiftAmounts } from './office-facts.ts';
@@ -13,7 +16,7 @@ export interface Report {
   /** The mandatory filters, a bar, the optional ones. */
   filters: string;
   /** A report of one fixed table can have templates. */
-  tables: TableRow | ((args: Fields) => TableRow[]);
+  tables: TableRow | ((args: Fields, reader: User) => TableRow[]);
 }
 
 const report = (id: number, name: string, filters: string, tables: Report['tables']): Report => ({
@@ -116,6 +119,8 @@ const notAbsorbed = (fact: Fact, args: Fields) =>
   !(fact['absorbedBy'] && args['include_voided_by_splitormerge'] === '1');
 const ofAccountType = (fact: Fact, { accounttype }: Fields) =>
   !accounttype || accounttype === '3' || fact['accountTypeId'] === accounttype;
+/** For a cashier who counts blind. */
+const outsideDrawer = { where: ({ kind }: Fact) => kind !== 'drawer' };
 const delivered = { where: (fact: Fact) => fact['typeId'] === '4' };
 
 /** By the group's key; its caption is "report.lbl_KEY" in small letters. */
@@ -144,7 +149,7 @@ export const CATALOGUE: Record<string, Report[]> = {
   ],
   CashierReport: [
     report(169, 'cashiersales', `${OUTLET} user ${CASHIER_BOXES} includeNoCharge`, (args) => [SUMMARY, ...asked(args)]),
-    report(248, 'shiftsofday', 'date | user shifts', () => [table(shiftAmounts, '*shift *kind name amount')]),
+    report(248, 'shiftsofday', 'date | user shifts', (_, reader) => [table(shiftAmounts, '*shift *kind name amount', hasRight(reader, Privilege.viewShiftBalance) ? {} : outsideDrawer)]),
     report(328, 'paymentsbymethod', `dateRangePicker outlets selectPayment | ${TENDER}`, (args) => [table(of.payments, `${args['payment'] === '2' ? 'methodType' : 'method'} orders amount`)]),
     report(331, 'paymentsbyorder', `${OUTLET} ${TENDER}`, table(of.payments, 'day order receipt method account takenBy amount')),
   ],
@@ -155,7 +160,7 @@ export const CATALOGUE: Record<string, Report[]> = {
   ],
   AccountReport: [
     report(113, 'accountbalances', 'dateRangePicker accountType | accounts ignoreZeroBalance search', table(accountMovements, 'account before debit credit balance', { where: ofAccountType })),
-    report(112, 'accountstatements', 'dateRangePicker | accounts ignoreZeroBalance', table(accountMovements, '*account day description debit credit balance')),
+    report(112, 'accountstatements', 'dateRangePicker | accounts ignoreZeroBalance', table(accountMovements, '*account day description debit credit standing')),
     report(257, 'nochargebyaccount', `${OUTLETS} noChargeAccount user terminal search`, table(of.uncharged(of.sales), 'account orders net total')),
     report(256, 'nochargeorders', `${OUTLET} noChargeAccount user terminal search`, table(of.uncharged(of.sales), 'day order time account user net total')),
     report(255, 'nochargeitems', `${OUTLETS} noChargeAccount ${DISH} search`, table(of.uncharged(of.lines), '*category product quantity net total')),

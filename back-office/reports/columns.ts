@@ -11,6 +11,8 @@ export interface Column {
   of?: (facts: Fact[]) => number;
   /** Stock in different units has no total. */
   noTotal?: boolean;
+  /** Each line also holds those above it in its section. */
+  runs?: boolean;
 }
 
 const sum = (facts: Fact[], field: string) =>
@@ -47,6 +49,7 @@ export const COLUMNS: Record<string, Column> = {
     ...sums('number', { pax: 'Guests', quantity: 'Quantity' }),
     ...sums('number', { moved: 'Quantity', opening: 'Opening', received: 'In', issued: 'Out', stock: 'In stock', minimum: 'Minimum' }, true),
   ]),
+  standing: { caption: 'Balance', format: 'money', of: (facts) => sum(facts, 'balance'), runs: true },
   day: { caption: 'Date', format: 'date' },
   rate: { caption: 'Rate', format: 'money' },
   percent: { caption: 'Rate %', format: 'number' },

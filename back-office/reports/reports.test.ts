@@ -104,6 +104,21 @@ it.each([0, 1, 5])('agrees with the order summary and with itself, %i days back'
   expect(pairs.map(([, other]) => other)).toEqual(pairs.map(([one]) => expect.closeTo(one, 2) as number));
 });
 
+it('shows on an account statement what was owed after each movement', async () => {
+  const [{ columns, lines }] = (await run('112', { startDate: day(3), endDate: day(0) })).report_data.tables;
+  const [debit, credit, balance] = ['Debit', 'Credit', 'Balance'].map((caption) =>
+    columns.findIndex((column) => column.caption === caption),
+  );
+  const figure = (at: number, column: number) => Number(lines[at].cells[column]);
+  const later = lines.flatMap(({ kind }, at) => (kind || lines[at - 1].kind ? [] : at));
+  expect(later.length).toBeGreaterThan(3);
+  expect(later.map((at) => figure(at, balance))).toEqual(
+    later.map(
+      (at) => expect.closeTo(figure(at - 1, balance) + figure(at, debit) - figure(at, credit), 2) as number,
+    ),
+  );
+});
+
 it("applies a template's columns, groups and totals", async () => {
   const columns = [
     { columnname: 'type', caption: 'Kind', hasgroup: true },

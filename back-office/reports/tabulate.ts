@@ -1,3 +1,4 @@
+import { round4 } from '../../src/order/engine/amounts.ts';
 import type { ReportTemplateConfig, TemplateColumn } from '../../src/services/reports/report-records.ts';
 import { asText, type Fields } from '../core/values.ts';
 import { COLUMNS, type Fact } from './columns.ts';
@@ -101,6 +102,11 @@ function tableOf(facts: Fact[], layout: TemplateColumn[], { title, rank }: Parti
     const own = rows.map((row) => ({
       cells: cells(shown, row).map((cell) => (cell === '' && keys.length === 1 ? 'None' : cell)),
     }));
+    for (const [at, { columnname }] of shown.entries()) {
+      let running = 0;
+      if (COLUMNS[columnname].runs)
+        for (const line of own) line.cells[at] = running = round4(running + Number(line.cells[at]));
+    }
     return groups.length
       ? [{ kind: 'group' as const, cells: cells(groups, rows[0]) }, ...own, ...totals('subtotal', rows)]
       : own;

@@ -18,7 +18,14 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { type FieldMapping, type ImportRow, isRefused, mapped, readRows } from './import-wizard.rules.ts';
+import {
+  type FieldMapping,
+  type ImportRow,
+  isBlank,
+  isRefused,
+  mapped,
+  readRows,
+} from './import-wizard.rules.ts';
 
 export type { ImportRow };
 
@@ -26,14 +33,18 @@ export interface ImportResult {
   is_validdata: 0 | 1;
   /** As the back office validated them, in the file's order. */
   data: ImportRow[];
+  /** Those that nobody filled in. */
+  blank: ImportRow[];
 }
 
 const BATCH = 100;
+const noRows = (): ImportResult => ({ is_validdata: 1, data: [], blank: [] });
 const HEADINGS = { 2: 'import.lbl_file_data', 3: 'import.lbl_map', 4: 'import.lbl_validatedata' } as const;
 
 /**
  * Brings a spreadsheet's rows into a screen: file, preview, columns, validation. It ends only with rows that the
- * back office has all seen and found valid: `openLargeModal(ImportWizardModal, { excelSheetHeader, exportSheetName, url })`.
+ * back office has all seen and found valid:
+ * `openLargeModal(ImportWizardModal, { excelSheetHeader, figure, exportSheetName, url })`.
  */
 @Component({
   selector: 'import',
@@ -54,6 +65,8 @@ const HEADINGS = { 2: 'import.lbl_file_data', 3: 'import.lbl_map', 4: 'import.lb
 export class ImportWizardModal extends Dialog<ImportResult> {
   /** The fields that every row is to have. */
   excelSheetHeader: string[] = [];
+  /** The field that people fill in. Rows without it are left out, for an empty cell isn't 0. */
+  figure = '';
   /** Names the empty file that the first step offers. */
   exportSheetName = '';
   /** The inner path that validates rows. */
@@ -62,7 +75,7 @@ export class ImportWizardModal extends Dialog<ImportResult> {
   protected readonly headings = HEADINGS;
   protected step: 1 | 2 | 3 | 4 = 1;
   protected excelSheetTempHeader: string[] = [];
-  protected mapFieldsArr: ImportResult = { is_validdata: 1, data: [] };
+  protected mapFieldsArr: ImportResult = noRows();
   protected mapFieldArrSelection: FieldMapping[] = [];
   protected invalidData = false;
   /** Set when the last batch is back. */
@@ -133,14 +146,18 @@ export class ImportWizardModal extends Dialog<ImportResult> {
 
   protected reset(): void {
     this.step = 1;
-    this.mapFieldsArr = { is_validdata: 1, data: [] };
+    this.mapFieldsArr = noRows();
     this.mapFieldArrSelection = [];
     this.refused = undefined;
   }
 
   private async validate(): Promise<void> {
     if (this.mapFieldArrSelection.some(({ value }) => !value)) return this.warn('common.lbl18');
-    const rows = (this.mapFieldsArr.data = mapped(this.mapFieldsArr.data, this.mapFieldArrSelection));
+    const all = mapped(this.mapFieldsArr.data, this.mapFieldArrSelection);
+    const rows = all.filter((row) => !isBlank(row, this.figure));
+    if (!rows.length) return this.warn('import.lbl_nothing_filled_in');
+    this.mapFieldsArr.blank = all.filter((row) => isBlank(row, this.figure));
+    this.mapFieldsArr.data = rows;
     this.step = 4;
     try {
       const validated = await this.loader.during(() => this.import_validate(rows));

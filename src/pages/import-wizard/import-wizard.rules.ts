@@ -31,4 +31,7 @@ export function readRows([first = [], ...lines]: unknown[][]): { header: string[
 export const mapped = (rows: ImportRow[], mappings: FieldMapping[]): ImportRow[] =>
   rows.map((row) => ({ ...row, ...Object.fromEntries(mappings.map(({ key, value }) => [key, row[value]])) }));
 
+export const isBlank = (row: ImportRow, field: string): boolean =>
+  field !== '' && String(row[field] ?? '').trim() === '';
+
 export const isRefused = (row: ImportRow): boolean => String(row['can_import']) === '0';

@@ -157,11 +157,14 @@ export function changedItem(
   };
 }
 
-/** The file knows products by their names, so the first row of a name stands for all. */
+/**
+ * The file knows products by their names, so the first row of a name stands for all. What isn't counted has an
+ * empty cell: a 0 would come back as sold out.
+ */
 export function stockSheet(rows: readonly ItemLookupRow[]): { ItemName: string; Stock: Numeric }[] {
   const byName = new Map<string, Numeric>();
   for (const row of rows)
-    if (row.productunkid && !byName.has(row.product_name)) byName.set(row.product_name, row.menu_stock ?? 0);
+    if (row.productunkid && !byName.has(row.product_name)) byName.set(row.product_name, row.menu_stock ?? '');
   return [...byName].map(([ItemName, Stock]) => ({ ItemName, Stock }));
 }
 

@@ -19,6 +19,7 @@ import { MenuBrowser } from './menu-browser.ts';
 
 const SHEET = {
   excelSheetHeader: ['ItemName', 'Stock'],
+  figure: 'Stock',
   exportSheetName: 'MenuItemStock',
   url: 'itemlookup/import_validate',
 };
@@ -61,7 +62,7 @@ export class StockChanges {
     const quantity = await askValue(this.zqAlert, {
       title: text('itemlookup.lbl_enterstock'),
       message: `${text('itemlookup.lbl_enterstockmsg')} <b>${escapeHtml(row.product_name)}</b>`,
-      input: { name: 'Stock', type: 'number', placeholder: text('itemlookup.lbl_stock') },
+      input: { name: 'Stock', keyboard: 'decimal', placeholder: text('itemlookup.lbl_stock') },
       button: 'SAVE',
       isValid: isQuantity,
       complaint: text('itemlookup.lbl_stockval'),

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import type { InventoryItem } from '../../core/records/master-data.ts';
+import { isEmpty } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import {
   sortCountRows,
@@ -14,9 +15,13 @@ import { Failures } from '../../ui/failures.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import type { ImportResult } from '../import-wizard/import-wizard.modal.ts';
 import type { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
 
 const NAMES_SHOWN = 7;
+
+const someOf = (names: string[]): string =>
+  escapeHtml(names.slice(0, NAMES_SHOWN).join(', ')) + (names.length > NAMES_SHOWN ? '...' : '');
 
 /** Brings the rows of a count sheet onto the form. Made where `inject` works. */
 export class CountImport {
@@ -32,8 +37,9 @@ export class CountImport {
   }
 
   async import(): Promise<void> {
-    const rows = await this.readSheet();
-    if (!rows) return;
+    const sheet = await this.readSheet();
+    if (!sheet) return;
+    const rows = sheet.data as unknown as CountRow[];
     const { catalog, live, lines } = this.editor;
     const inSheet = new Set(rows.map((row) => String(row.itemmasterunkid)));
     const both = live.filter((line) => inSheet.has(String(line.itemmasterunkid)));
@@ -46,36 +52,50 @@ export class CountImport {
     const built = items.length ? await this.failures.attempt(() => this.build(items)) : [];
     if (!built) return;
     taken.forEach(({ itemmasterunkid: id, unitunkid, Price, Quantity }, at) => {
+      const old = counted.get(String(id));
+      const { price, unitunkid: priced } = old ?? built[at];
       const own = {
         ...unitFields(catalog, id, unitunkid),
-        price: numberOf(Price),
+        price: numberOf(isEmpty(Price) ? catalog.convertPrice(id, price, priced, unitunkid) : Price),
         physicalstock: numberOf(Quantity),
       };
-      lines.put({ ...built[at], ...own }, counted.get(String(id)));
+      lines.put({ ...built[at], ...own }, old);
     });
-    const notice = text('physicalstock.lbl_not_imported') + nameList(leftOut);
-    if (leftOut.length) void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), notice);
+    this.tellOfTheRest(
+      leftOut,
+      sheet.blank.map((row) => String(row['ItemName'] ?? '')),
+    );
   }
 
-  private async readSheet(): Promise<CountRow[] | undefined> {
+  private tellOfTheRest(leftOut: string[], blank: string[]): void {
+    if (!leftOut.length && !blank.length) return;
+    const lacking = `${blank.length} ${text('physicalstock.lbl_without_quantity')} <b>${someOf(blank)}</b>`;
+    const notice = [
+      text('physicalstock.lbl_not_imported'),
+      leftOut.length ? nameList(leftOut) : '<br>',
+      blank.length ? lacking : '',
+    ];
+    void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), notice.join(''));
+  }
+
+  private async readSheet(): Promise<ImportResult | undefined> {
     const wizard = import('../import-wizard/import-wizard.modal.ts').then(
       (module) => module.ImportWizardModal,
     );
-    const result = await unlessDismissed(
+    return unlessDismissed(
       this.modalCtrl.openLargeModal(wizard, {
         excelSheetHeader: ['ItemName', 'Quantity', 'Unit', 'Price'],
+        figure: 'Quantity',
         exportSheetName: 'InventoryItemStock',
         url: 'inv_voucher/import_validate',
       }),
     );
-    return result?.data as CountRow[] | undefined;
   }
 
   /** Whether the sheet's rows are to replace these lines. */
   private async askImportItemConfirmation(lines: Line[]): Promise<boolean> {
     if (!lines.length) return false;
-    const names = lines.slice(0, NAMES_SHOWN).map((line) => escapeHtml(line.name));
-    const listed = names.join(', ') + (lines.length > NAMES_SHOWN ? '...' : '');
+    const listed = someOf(lines.map((line) => line.name));
     const question = [
       text('physicalstock.lbl_import_confirmation_msg1'),
       text('physicalstock.lbl_import_confirmation_msg2'),

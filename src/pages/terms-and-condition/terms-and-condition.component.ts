@@ -70,7 +70,7 @@ export class TermsAndConditionComponent extends Dialog<true> implements OnInit {
       );
       return false;
     };
-    const input = { name: 'email', type: 'email', placeholder: 'Enter your email' };
+    const input = { name: 'email', type: 'email', placeholder: 'Enter your email' } as const;
     await this.zqAlert.awaitPrompt('Email', '', [input], [{ text: 'Cancel' }, { text: 'Continue', handler }]);
     return address;
   }

@@ -34,7 +34,10 @@ export interface ChoiceOptions {
 export interface AlertInput {
   name: string;
   placeholder?: string;
-  type?: string;
+  /** No "number": such a field drops a decimal comma without a word. */
+  type?: 'text' | 'textarea' | 'password' | 'email';
+  /** `numeric` takes only whole numbers, `decimal` a point too. */
+  keyboard?: 'numeric' | 'decimal';
   id?: string;
   value?: string | number;
   /** Only marks the field; it is the button's handler that refuses an empty one. */

@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
+import type { CompanySettings } from '../../core/records/session-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
 import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
 import { escapeHtml } from '../html.ts';
 import { allClosed, button, option, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
@@ -104,6 +106,16 @@ it('a prompt hands over what was typed, and stays while its handler answers fals
   expect(saved).toEqual(['No', 'No salt']);
 });
 
+it('a prompt for an amount reads a typed decimal comma as the point', async () => {
+  new StorageService().add('companySetting', { decimalSymbol: ',' } as CompanySettings);
+  const handler = vi.fn();
+  zqAlert.showPrompt('Stock', '', [{ name: 'stock', keyboard: 'decimal' }], [{ text: 'Save', handler }]);
+  await shown('plain-alert');
+  await userEvent.keyboard('2x,5{Enter}');
+  await allClosed();
+  expect(handler).toHaveBeenCalledWith({ stock: '2.5' });
+});
+
 it('a notice replaces the one before it, and hands the focus to its field when it has gone', async () => {
   const focus = vi.fn();
   zqAlert.showNotification('First', 60_000);
@@ -131,6 +143,14 @@ describe('the update alert', () => {
     await button('Remind Later').click();
     await allClosed();
     expect(AppUpdateInfo.getUpdateInfo().remindAfter).toBe(new Date().setHours(24, 0, 0, 0) / 1000);
+  });
+
+  it('goes when there is no update any more, and is not put off by that', async () => {
+    zqAlert.appUpdateAlert({ available: true, force: true });
+    await shown('alert-modal');
+    zqAlert.appUpdateAlert({ available: false });
+    await allClosed();
+    expect(AppUpdateInfo.getUpdateInfo()).toEqual({});
   });
 
   it('when forced, comes back after the download link, and gives way to the shell without one', async () => {

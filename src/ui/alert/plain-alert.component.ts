@@ -1,6 +1,8 @@
 import { ChangeDetectionStrategy, Component, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { text } from '../../core/texts/text.ts';
+import { InputRestrictionDirective } from '../directives/input-restriction.directive.ts';
+import { NUMBER_MODES } from '../directives/input-restriction.rules.ts';
 import { IconDirective } from '../icon.directive.ts';
 import { Dialog } from '../modal/dialog.ts';
 import type { AlertButton, AlertInput } from './alert-options.ts';
@@ -9,7 +11,7 @@ import { MessagePipe } from './message.pipe.ts';
 /** An alert or a prompt whose buttons carry handlers. The last button that doesn't cancel is the main one. */
 @Component({
   selector: 'plain-alert',
-  imports: [IonButton, IconDirective, MessagePipe],
+  imports: [IonButton, IconDirective, InputRestrictionDirective, MessagePipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog', role: 'alertdialog' },
   template: `
@@ -35,6 +37,8 @@ import { MessagePipe } from './message.pipe.ts';
           [name]="input.name"
           [required]="!!input.required"
           [type]="input.type ?? 'text'"
+          [attr.inputmode]="input.keyboard"
+          [appInputRestriction]="modes[input.keyboard ?? ''] ?? ''"
           [value]="input.value ?? ''"
           [placeholder]="input.placeholder ?? ''"
           [attr.aria-label]="input.placeholder || title"
@@ -64,6 +68,7 @@ export class PlainAlertComponent extends Dialog<never> implements OnInit {
   buttons: AlertButton[] = [];
   kind = '';
 
+  protected readonly modes = NUMBER_MODES;
   protected readonly values: Record<string, string> = {};
   protected cancel?: AlertButton;
   protected main?: AlertButton;

@@ -6,9 +6,9 @@ import type { UpdateNotice } from '../../core/update/update-notice.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { InAppBrowser } from '../../platform/in-app-browser.ts';
-import { unlessDismissed } from '../modal/dialog.ts';
+import { DialogHost, type OpenDialog } from '../modal/dialog-host.ts';
 import { lazyDialogs } from '../modal/lazy-dialogs.ts';
-import { ModalService } from '../modal/modal.service.ts';
+import type { ModalResult } from './alert-options.ts';
 import { Notices } from './notices.ts';
 
 const NOTICE_MS = 6000;
@@ -16,28 +16,30 @@ const NOTICE_MS = 6000;
 /** Offers a newer version, again and again until it is put off or the desktop shell takes over. */
 @Injectable({ providedIn: 'root' })
 export class UpdateAlert {
-  private readonly modalCtrl = inject(ModalService);
+  private readonly dialogHost = inject(DialogHost);
   private readonly notices = inject(Notices);
   private readonly desktopShell = inject(DesktopShell);
   private readonly inAppBrowser = inject(InAppBrowser);
-  private offering = false;
+  private question?: OpenDialog;
 
+  /** A notice of no update takes the offer back. */
   async offer(info: UpdateNotice): Promise<void> {
-    if (this.offering) return;
-    this.offering = true;
+    if (info.available === false) return this.question?.dismiss();
+    if (this.question) return;
     try {
-      while (await this.ask(info)) {
+      let answer: ModalResult | undefined;
+      while ((answer = await this.ask(info))?.action) {
         if (AppPlatform.isDesktop && !info.downloadLink) {
           if (this.leaveToShell()) return;
         } else this.openLink(info.downloadLink || AppPlatform.STORE_LINK);
       }
-      AppUpdateInfo.remindAfter(DateTimeUtil.obj2strTimeStamp(nextMidnight()));
+      if (answer) AppUpdateInfo.remindAfter(DateTimeUtil.obj2strTimeStamp(nextMidnight()));
     } finally {
-      this.offering = false;
+      this.question = undefined;
     }
   }
 
-  private async ask({ updateTitle, updateMessage, force }: UpdateNotice): Promise<boolean> {
+  private async ask({ updateTitle, updateMessage, force }: UpdateNotice): Promise<ModalResult | undefined> {
     const usualMessage = force
       ? 'Updating to the latest version is required to continue.'
       : "There's a new version of app available, update now?";
@@ -48,8 +50,9 @@ export class UpdateAlert {
       cancelButton: 'Remind Later',
       isAlert: !!force,
     };
-    const answer = this.modalCtrl.openSmallModal(lazyDialogs.alert(), params, 'app-update-alert');
-    return !!(await unlessDismissed(answer))?.action;
+    const cssClass = 'small-popup app-update-alert';
+    this.question = this.dialogHost.open({ component: lazyDialogs.alert(), params, cssClass });
+    return (await this.question.closed) as ModalResult | undefined;
   }
 
   private openLink(url = ''): void {

@@ -1,11 +1,14 @@
 export type InputMode = 'integer' | 'float' | 'percentage' | 'noSpecialChars' | 'noSpace';
 
+/** What a field takes, by the screen keyboard that it brings up. */
+export const NUMBER_MODES: Partial<Record<string, InputMode>> = { numeric: 'integer', decimal: 'float' };
+
 const LONGEST_NUMBER = 19;
 const PERCENTAGE = /^(100(\.0{0,2})?|\d{0,2}(\.\d{0,2})?)$/;
 
 const PASTES: Partial<Record<string, RegExp>> = {
   integer: /^\d*$/,
-  float: /^(-?\d+\.\d+)?$/,
+  float: /^\d*\.?\d*$/,
   percentage: PERCENTAGE,
   noSpecialChars: /^[A-Za-z\d\u0600-\u06ff]*$/,
 };
@@ -35,6 +38,13 @@ export function commaIsPoint(mode: string, decimalSymbol: string | undefined, la
   return decimalSymbol === ',' || (0.5).toLocaleString(language).includes(',');
 }
 
-export function acceptsPaste(mode: string, text: string): boolean {
-  return PASTES[mode]?.test(text) ?? true;
+export const isNumberMode = (mode: string): boolean => ['integer', 'float', 'percentage'].includes(mode);
+
+/** Whether a text may be pasted between `before` and `after`. A number must remain one as a whole. */
+export function acceptsPaste(mode: string, text: string, before = '', after = ''): boolean {
+  return PASTES[mode]?.test(isNumberMode(mode) ? before + text + after : text) ?? true;
 }
+
+/** Whether an amount has no more decimals than its currency. A point always fits: left out, it would make 125 of 12.5. */
+export const fitsDecimals = (text: string, decimals: number): boolean =>
+  !((text.split('.').at(1)?.length ?? 0) > decimals);

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core';
+import type { Numeric } from '../../core/records/values.ts';
 import { InputRestrictionDirective } from '../directives/input-restriction.directive.ts';
-import type { InputMode } from '../directives/input-restriction.rules.ts';
+import { type InputMode, NUMBER_MODES } from '../directives/input-restriction.rules.ts';
 import { SelectTextDirective } from '../directives/select-text.directive.ts';
 import { Field } from './field.ts';
 
@@ -15,8 +16,6 @@ export interface FieldLook {
   /** Takes a whole row. */
   wide?: boolean;
 }
-
-const NUMBER_MODES: Partial<Record<string, InputMode>> = { numeric: 'integer', decimal: 'float' };
 
 /** A native field, so that Enter can hand the screen keyboard on without its closing in between. */
 @Component({
@@ -34,6 +33,8 @@ export class FormFieldComponent extends Field {
   @Input() maxlength?: number;
   @Input() unit?: string;
   @Input() wide?: boolean;
+  /** Of an amount: no more can be typed. */
+  @Input() decimals: Numeric = Infinity;
   /** More than one makes it a text area. */
   @Input() lines = 1;
   /** In place of what `keyboard` lets in. */
