@@ -69,7 +69,7 @@ export function balanceOf(account: Account, day: string): number {
   );
 }
 
-/** What was owed before comes as a row of its own. */
+/** What was owed before comes as a row of its own, where there are others. */
 export function ledgerOf(
   account: Account,
   from: string,
@@ -105,5 +105,5 @@ export function ledgerOf(
       mastertypunkid: '0',
       Tran_Type: kind,
     }));
-  return { data: [...(num(forward.Balance) ? [forward] : []), ...rows], balance: text4(balance) };
+  return { data: rows.length && num(forward.Balance) ? [forward, ...rows] : rows, balance: text4(balance) };
 }

@@ -126,8 +126,8 @@ paths({
     }),
   },
   'cashiering/submasterlist': { run: methodsOf },
-  'cashiering/addpayment': { ok: 'Success', right: Privilege.settleOrder, run: addPayment },
-  'cashiering/voidAll': { ok: 'Success', right: Privilege.voidSettlement, run: voidAll },
+  'cashiering/addpayment': { once: true, ok: 'Success', right: Privilege.settleOrder, run: addPayment },
+  'cashiering/voidAll': { once: true, ok: 'Success', right: Privilege.voidSettlement, run: voidAll },
   // The one layout draws both kinds.
   'cashiering/gettemplateunkid': { run: (call) => ({ templateunkid: call.text('keyname') }) },
   'cashiering/print_data': { run: receipt },

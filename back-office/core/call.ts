@@ -8,7 +8,7 @@ export interface Unwrapped {
   args: Fields;
   /** The arguments as they came: a record, a map of orders or a list. */
   data: unknown;
-  /** The background worker has no token; its requests are believed by their ids. */
+  /** Sent by the background worker, which brings what was saved offline. */
   fromWorker: boolean;
 }
 
@@ -17,8 +17,6 @@ const TUNNELS = new Set(
 );
 const COMBO_TUNNEL = 'servicecontroller/doGetCombo';
 const WORKER_TUNNELS = new Set(['sync/post', 'sync/orders']);
-/** Any other path needs its token in these tunnels too. */
-const WORKER_PATHS = /^(order\/(saveall|get|sync_list)|(appdevice|terminalapp)\/updatecounter)$/;
 const OPERATION_PREFIXES = new Map([
   ['pms/pms_request', 'pms:'],
   ['pms/commonposing', 'posting:'],
@@ -36,14 +34,13 @@ export function unwrap(outer: string, body: Fields): Unwrapped {
 
   if (WORKER_TUNNELS.has(path) || TUNNELS.has(path) || path === COMBO_TUNNEL) {
     const [url, ...rest] = asText(body['url']).split('?');
-    const fromWorker = WORKER_TUNNELS.has(path) && WORKER_PATHS.test(trimmed(url));
     const query = Object.fromEntries(new URLSearchParams(rest.join('?')));
     const args = { ...(path === COMBO_TUNNEL ? body : {}), ...query, ...asFields(inner) };
     return {
       path: trimmed(url),
       args,
       data: isFields(inner) || Array.isArray(inner) ? inner : args,
-      fromWorker,
+      fromWorker: WORKER_TUNNELS.has(path),
     };
   }
 

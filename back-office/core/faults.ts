@@ -19,8 +19,12 @@ export interface Fault {
 
 export const faults: Fault[] = [];
 
+/** Cut, nothing passes between the terminals and the back office. Printers are on the restaurant's own network. */
+export const line = { isCut: false };
+
 /** Uses up one turn of the first fault that fits. */
 export function takeFault(path: string, userNames: readonly string[]): Fault | undefined {
+  if (line.isCut) return { path, kind: 'lose-request', times: 1 };
   const fault = faults.find((f) => [path, '*'].includes(f.path) && (!f.user || userNames.includes(f.user)));
   if (!fault) return undefined;
   if (fault.skip) {

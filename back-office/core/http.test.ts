@@ -1,3 +1,5 @@
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
+import { isTrusted } from './http.ts';
 import { terminalForTests } from './test-terminal.ts';
 
 const terminal = terminalForTests('--app', 'back-office/desk');
@@ -12,20 +14,16 @@ it.each([
   ['lose-request', 0],
   ['lose-reply', 1],
   ['http', 0],
-])('fails once under the fault %s, and the resent request is carried out once', async (kind, rows) => {
+])('fails once under the fault %s, and remembers nothing of it', async (kind, rows) => {
   await fault({ kind });
   await expect(addReason()).rejects.toThrow();
   expect(await stored()).toBe(rows);
-  expect(await addReason({ apiCallCount: 1 })).toMatchObject({ message: 'Success' });
-  expect(await stored()).toBe(1);
+  expect(await addReason({ apiCallCount: 1 })).toMatchObject({ message: rows ? 'Duplicate' : 'Success' });
 });
 
-it('tells a repeat from a second request with the same content', async () => {
+it('carries a request out twice, as when a browser repeats it unseen', async () => {
   await fault({ kind: 'twice' });
-  expect(await addReason()).toMatchObject({ message: 'Success' });
   expect(await addReason()).toMatchObject({ message: 'Duplicate' });
-  await terminal.login('cashier');
-  expect(await addReason({ apiCallCount: 1 })).toMatchObject({ message: 'Duplicate' });
 });
 
 it('keeps a fault to its user and its turns', async () => {
@@ -63,10 +61,27 @@ it('logs requests without their secrets', async () => {
 });
 
 it.each([
-  ['/desk.html', {}, 200],
-  ['/logo//outlets/brindlecove.svg', {}, 200],
-  ['/..%2Fmain.ts', {}, 404],
-  ['/demo/table/user', { origin: 'https://elsewhere.example' }, 403],
-])('answers %s %o with %i', async (address, headers, status) => {
-  expect((await fetch(terminal.url + address, { headers })).status).toBe(status);
+  ['/desk.html', 200],
+  ['/logo//outlets/brindlecove.svg', 200],
+  ['/..%2Fmain.ts', 404],
+])('answers %s with %i', async (address, status) => {
+  expect((await fetch(terminal.url + address)).status).toBe(status);
 });
+
+it.each<[remoteAddress: string, headers: IncomingHttpHeaders, locally: boolean, open: boolean]>([
+  ['127.0.0.1', {}, true, true],
+  ['::1', { host: '[::1]:8990', origin: 'http://[::1]:8990' }, true, true],
+  ['127.0.0.1', { host: 'localhost:8990', origin: 'http://localhost:4200' }, true, true],
+  ['127.0.0.1', { host: 'localhost:8990', origin: 'https://elsewhere.example' }, false, false],
+  ['127.0.0.1', { host: 'elsewhere.example:8990' }, false, false],
+  ['127.0.0.1', { host: 'elsewhere.example:8990', origin: 'http://elsewhere.example:8990' }, false, false],
+  ['127.0.0.1', { host: 'localhost:8990', origin: 'null' }, false, false],
+  ['192.168.1.7', { host: '192.168.1.2:8990', origin: 'http://192.168.1.2:8990' }, false, true],
+  ['192.168.1.7', { host: '192.168.1.2:8990', origin: 'http://192.168.1.66' }, false, false],
+])(
+  'trusts a request from %s with %o: %o, and when it is open: %o',
+  (remoteAddress, headers, locally, open) => {
+    const request = { socket: { remoteAddress }, headers } as IncomingMessage;
+    expect([isTrusted(request), isTrusted(request, true)]).toEqual([locally, open]);
+  },
+);

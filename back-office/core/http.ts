@@ -1,9 +1,11 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { isIP } from 'node:net';
+import { hostname } from 'node:os';
 import { text } from 'node:stream/consumers';
 import { setTimeout } from 'node:timers/promises';
 import { users } from '../company/tables.ts';
 import { leadsToPrinter, serveForPrinter } from '../printers/doors.ts';
-import { socketPorts } from '../sockets/servers.ts';
+import { socketPortsScript } from '../sockets/servers.ts';
 import { unwrap } from './call.ts';
 import { runControl } from './controls.ts';
 import { takeFault, type Fault } from './faults.ts';
@@ -29,7 +31,7 @@ export interface HttpOptions {
 /** The image store's addresses of the development, staging and production builds. */
 const IMAGE_PREFIX = /^(\/logo)?(\/+local)?\/*/;
 const API = '/index.php/';
-const THIS_COMPUTER = /^(localhost|(::ffff:)?127(\.\d+){3}|\[?::1\]?)$/;
+const LOOPBACK = /^((::ffff:)?127(\.\d+){3}|::1)$/;
 
 export function createBackOffice(options: HttpOptions): Server {
   const server = createServer((request, response) => {
@@ -66,7 +68,7 @@ async function route(
 
   const body = await bodyOf(request);
   if (/^\/demo(\/|$)/.test(address)) {
-    if (!options.open && !isLocal(request)) return send(response, 'Only from this computer.', 403);
+    if (!isTrusted(request, options.open)) return send(response, 'Only from this computer.', 403);
     return control(response, address.slice('/demo/'.length), {
       ...Object.fromEntries(url.searchParams),
       ...body,
@@ -99,7 +101,7 @@ async function route(
 }
 
 function withSocketPorts({ type, bytes }: Content): Content {
-  return new Content(type, `${bytes.toString()}\nglobalThis.socketPorts = ${JSON.stringify(socketPorts)};\n`);
+  return new Content(type, `${bytes.toString()}\n${socketPortsScript()}`);
 }
 
 /** The entry outside the API that an address ends in. A ping carries six random characters behind it. */
@@ -108,10 +110,19 @@ function outsidePath(address: string): string | undefined {
   return [...registry().keys()].find((path) => path.startsWith('/') && plain.endsWith(path));
 }
 
-/** A page of another site that is open on this computer doesn't count. */
-export function isLocal({ socket, headers }: IncomingMessage): boolean {
-  const page = headers.origin ? (URL.parse(headers.origin)?.hostname ?? '') : 'localhost';
-  return THIS_COMPUTER.test(socket.remoteAddress ?? '') && THIS_COMPUTER.test(page);
+/**
+ * Whether a request may use the controls or a socket: from this computer, unless the back office is `open`, and from no
+ * page of another site. Such a page may have had its own name pointed at this computer, so the name counts, too.
+ */
+export function isTrusted({ socket, headers }: IncomingMessage, open = false): boolean {
+  const nameIn = (address: string) => URL.parse(address)?.hostname.replace(/[[\]]/g, '') ?? '';
+  const host = nameIn(`http://${headers.host ?? 'localhost'}`);
+  const page = headers.origin === undefined ? host : nameIn(headers.origin);
+  return (
+    (open || LOOPBACK.test(socket.remoteAddress ?? '')) &&
+    (isIP(host) > 0 || ['localhost', hostname().toLowerCase()].includes(host)) &&
+    (page === host || page === 'localhost' || LOOPBACK.test(page))
+  );
 }
 
 /** JSON whatever the content type says, else an HTML form. */
@@ -151,7 +162,7 @@ function replyUnder(fault: Fault | undefined, call: Request): unknown {
   if (fault?.kind === 'reply' || fault?.kind === 'http') return fault.reply ?? { status: 'error' };
   if (fault?.kind !== 'twice') return answer(call);
   answer(structuredClone(call));
-  return answer({ ...call, body: { ...call.body, apiCallCount: 1 } });
+  return answer(call);
 }
 
 /** A connection that closes without a byte makes a browser repeat the request by itself, unseen by the page. */

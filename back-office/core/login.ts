@@ -16,6 +16,8 @@ export interface Login {
   deviceName: string;
   platform: string;
   signedInAt: string;
+  /** The sign-in by name, on the same device, that let this one in by PIN or card. */
+  series?: string;
   /** The device has signed out, which ends the token. */
   left?: boolean;
   /** When it last asked for the front data of another outlet, in ms. */

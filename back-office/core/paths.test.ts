@@ -1,6 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { globSync, readFileSync } from 'node:fs';
+import { goesOutOnce } from '../../src/core/api/once.ts';
 import { unwrap } from './call.ts';
+import { loadDomains } from './domains.ts';
+import { registry } from './paths.ts';
 
 const CONTROLLERS = `accountlookup appdevice authentication cashiering combolist contactless currency customerlookup dayclose
   delivery email fiscal folio frontservice integration_settings inv_\\w+ itemlookup languageservice morvel
@@ -26,4 +29,21 @@ it('has an entry for every path that the application names', () => {
   const known = [...registered, ...NOT_CALLED_YET, ...NEVER_CALLED];
   expect([...named].filter((path) => !known.includes(path) && !isTunnel(path))).toEqual([]);
   expect(NOT_CALLED_YET.filter((path) => registered.includes(path))).toEqual([]);
+});
+
+it('the application sends once just what must not be done twice', async () => {
+  await loadDomains();
+  const operations = ['pms/pms_request', 'pms/commonposing', 'loyalty_service', 'morvel/exec_2'];
+  const isSentOnce = (path: string) => {
+    const [kind, operation] = path.split(':');
+    const service =
+      operation && operations.find((outer) => unwrap(outer, { operation }).path.startsWith(kind));
+    return service
+      ? goesOutOnce(service, { operation })
+      : goesOutOnce('servicecontroller/doPost', { url: path });
+  };
+  for (const [path, { once = false }] of registry()) {
+    // A hotel's reads share their service with its postings.
+    expect([path, isSentOnce(path)]).toEqual([path, once || /^(pms|posting):/.test(path)]);
+  }
 });

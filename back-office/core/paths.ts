@@ -1,7 +1,7 @@
 import { outlets, users, type Outlet, type User } from '../company/tables.ts';
 import type { Unwrapped } from './call.ts';
 import { workingDate } from './clock.ts';
-import { digest, hasRight, isApproved, loginOfToken, type Login } from './login.ts';
+import { hasRight, isApproved, loginOfToken, type Login } from './login.ts';
 import { Refusal, refuse } from './refusal.ts';
 import { transaction } from './store.ts';
 import { asText, type Fields } from './values.ts';
@@ -12,11 +12,11 @@ export { refuse };
 export interface Call extends Unwrapped {
   /** The whole request body, with the identity fields and `workingdate`. */
   readonly body: Fields;
-  /** Missing on open paths without a token, and for the background worker. */
+  /** Missing on open paths without a token. */
   readonly login: Login | undefined;
   /** Where the caller reached this server, such as "http://localhost:8990". */
   readonly origin: string;
-  /** The token's user, or the one the worker names. Reading it refuses the call when there is none. */
+  /** The token's user. Reading it refuses the call when there is none. */
   readonly user: User;
   /** The outlet named in the arguments or the body, else the sign-in's. Refuses like `user`. */
   readonly outlet: Outlet;
@@ -38,15 +38,13 @@ export interface Entry {
   approval?: string;
   /** Works without a token. */
   open?: boolean;
-  /** A repeat gets the first answer. */
+  /** A repeat would do harm: the application sends it once (`src/core/api/once.ts`), and nothing here remembers it. */
   once?: boolean;
   /** The result is the whole reply. */
   bare?: boolean;
 }
 
 const entries = new Map<string, Entry>();
-/** The last write of each sign-in on each path. Never stored: a reply may hold a secret. */
-const answers = new Map<string, { request: string; reply: unknown }>();
 const reportedMissing = new Set<string>();
 
 /** Registers endpoints. A name that starts with "/" is an address outside the API and matches by its end. */
@@ -58,8 +56,6 @@ export function paths(added: Record<string, Entry>): void {
 }
 
 export const registry = (): ReadonlyMap<string, Entry> => entries;
-
-export const forgetAnswers = (): void => answers.clear();
 
 export interface Request extends Unwrapped {
   body: Fields;
@@ -73,11 +69,11 @@ export function answer(request: Request): unknown {
   if (!entry) return missing(request.path);
   const found = loginOfToken(request.token);
   const login = (found?.onlyFor ?? request.path) === request.path ? found : undefined;
-  if (!login && !entry.open && !request.fromWorker) return { error: 'invalid_token' };
+  if (!login && !entry.open) return { error: 'invalid_token' };
 
   const call = callOf(request, login);
   try {
-    return transaction(() => (entry.once ? runOnce(entry, call) : run(entry, call)));
+    return transaction(() => run(entry, call));
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     return { status: 'error', statusCode: 400, message: error.message, ...error.fields };
@@ -101,17 +97,6 @@ function run(entry: Entry, call: Call): unknown {
     : { status: entry.ok ?? 'success', statusCode: 200, message: '', ...(result ?? {}) };
 }
 
-function runOnce(entry: Entry, call: Call): unknown {
-  const { apiCallCount, ...body } = call.body;
-  const key = `${call.login?.id ?? asText(body['userunkid'])} ${call.path}`;
-  const request = digest(JSON.stringify(body));
-  const last = answers.get(key);
-  if (apiCallCount && last?.request === request) return last.reply;
-  const reply = run(entry, call);
-  answers.set(key, { request, reply });
-  return reply;
-}
-
 function callOf({ path, args, data, fromWorker, body, origin }: Request, login: Login | undefined): Call {
   const text = (name: string) => asText(args[name]);
   let user: User | undefined;
@@ -125,7 +110,7 @@ function callOf({ path, args, data, fromWorker, body, origin }: Request, login: 
     origin,
     text,
     get user() {
-      user ??= users.get(login?.user ?? (fromWorker ? asText(body['userunkid']) || text('userunkid') : ''));
+      user ??= users.get(login?.user);
       return user ?? refuse('This user is not known.');
     },
     get outlet() {

@@ -128,9 +128,9 @@ paths({
     run: (c) => ({ orders: lateOrders(outletOf(c)).map(dayCloseRow) }),
   },
   'dayclose/getdayclosesummary': { ok, right, run: (c) => ({ data: daySummary(outletOf(c)) }) },
-  'dayclose/updateSystemDate': { ok, right, run: updateSystemDate },
+  'dayclose/updateSystemDate': { once: true, ok, right, run: updateSystemDate },
   'dayclose/outletOrderCount': { right, run: orderCount },
-  'dayclose/updateRollbackDayclose': { right: Privilege.rollBackDayClose, run: rollBack },
+  'dayclose/updateRollbackDayclose': { once: true, right: Privilege.rollBackDayClose, run: rollBack },
   'appdevice/loginuserslist': { right, run: signedInUsers },
   'terminalapp/loginuserslist': { right, run: signedInUsers },
 });

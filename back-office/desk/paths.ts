@@ -4,9 +4,9 @@ import { outbox } from '../company/tables.ts';
 import { addDays, dateTimeText, setClock } from '../core/clock.ts';
 import { controls, type ControlCall } from '../core/controls.ts';
 import { resetData } from '../core/domains.ts';
-import { FAULT_KINDS, faults, type Fault } from '../core/faults.ts';
+import { FAULT_KINDS, faults, line, type Fault } from '../core/faults.ts';
 import { html } from '../core/files.ts';
-import { forgetAnswers, refuse } from '../core/paths.ts';
+import { refuse } from '../core/paths.ts';
 import { clearRequests, loggedRequests } from '../core/request-log.ts';
 import { tableNames } from '../core/store.ts';
 import { asText } from '../core/values.ts';
@@ -22,6 +22,14 @@ function addFault({ args }: ControlCall): Fault[] {
   return faults;
 }
 
+function cutLine(): object {
+  line.isCut = true;
+  dropConnections();
+  return line;
+}
+
+const mendLine = (): object => Object.assign(line, { isCut: false });
+
 function moveClock({ args }: ControlCall): object {
   const time = args['now'] ? new Date(args['now'] as string | number) : addDays(Number(args['days'] ?? 0));
   if (Number.isNaN(time.getTime())) refuse('Give `now` as a date and time, or `days` as a number.');
@@ -31,8 +39,8 @@ function moveClock({ args }: ControlCall): object {
 
 function reset({ args }: ControlCall): void {
   faults.length = 0;
+  mendLine();
   clearRequests();
-  forgetAnswers();
   resetPrinters();
   setClock();
   dropConnections();
@@ -44,6 +52,9 @@ controls({
   'GET faults': () => faults,
   'POST faults': addFault,
   'DELETE faults': () => void faults.splice(0),
+  'GET line': () => line,
+  'POST line': mendLine,
+  'DELETE line': cutLine,
   'GET clock': () => ({ now: dateTimeText() }),
   'POST clock': moveClock,
   'GET requests': ({ args }) => loggedRequests(asText(args['path'])),

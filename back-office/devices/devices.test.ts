@@ -10,7 +10,6 @@ beforeEach(() => terminal.login('waiter'));
 it('gives every device a prefix of its own and never sets its counter back', async () => {
   const [first, second] = [await register('a'), await register('b')];
   expect(first?.device_prefix).not.toBe(second?.device_prefix);
-  terminal.token = '';
   for (const next_counter of [7, 3]) {
     const data = JSON.stringify({ appdeviceunkid: first?.appdeviceunkid, next_counter });
     await terminal.post('sync/post', { url: 'appdevice/updatecounter', data });

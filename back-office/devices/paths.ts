@@ -116,7 +116,7 @@ for (const controller of ['appdevice', 'terminalapp']) {
     [`${controller}/updatecounter`]: { run: updateCounter },
     [`${controller}/registerdeviceforpush`]: { open: true, run: registerForPush },
     // Open, so that a sign-out with an ended token doesn't start another one.
-    [`${controller}/logout`]: { open: true, once: true, run: leave },
+    [`${controller}/logout`]: { open: true, run: leave },
   });
 }
 

@@ -45,7 +45,6 @@ paths({
   'contactless/getpgTranid': { once: true, run: openSale },
   'order/voidonlinepgorder': { once: true, run: refundPayment },
   'order/insertFailpgresponse': {
-    once: true,
     run(call) {
       const entry = { operation: 'Gateway Failure', description: '', details: call.data };
       audit.add({ ...entry, time: dateTimeText(), user: call.user.userunkid, outlet: call.login?.outlet });

@@ -44,5 +44,5 @@ function sendMail(call: Call): object {
 paths({
   'email/getMailInfoForPO': { run: forOrder },
   'email/getMailInfoForIN': { run: forIndent },
-  'servicecontroller/sendmail': { run: sendMail },
+  'servicecontroller/sendmail': { once: true, run: sendMail },
 });

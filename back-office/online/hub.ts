@@ -112,7 +112,7 @@ paths({
   'hub:update_item_stock': { run: (call) => notifyOutlet(outletOf(call).outletunkid, 'update_stock', {}) },
   'hub:zomatoMaskContactDetail': ofOrder({ code: 200, masked_number: MASKED.number }),
   'hub:swiggyMaskContactDetail': ofOrder({ statusCode: 0, data: MASKED }),
-  'hub:additional_driver': { run: addRider },
+  'hub:additional_driver': { once: true, run: addRider },
   'hub:track_driver': { run: (call) => ({ resultValue: orderOf(call).details.rider_data ?? {} }) },
   'hub:autoCancelOrder': {
     run: (call) => {

@@ -109,13 +109,14 @@ function pastOrders(call: Call): object {
 
 paths({
   'order/save': {
+    once: true,
     run(call) {
       const saved = saveAll(call)[0] ?? refuse('No order was sent.');
       return { ...saved, stockitem: stockOf(saved.outletunkid) };
     },
   },
-  'order/saveall': { run: (call) => ({ saved_orders: call.fromWorker ? saveEach(call) : saveAll(call) }) },
-  'order/save_splite_merge_transfer': { run: (call) => ({ saved_orders: saveAll(call) }) },
+  'order/saveall': { once: true, run: (call) => ({ saved_orders: call.fromWorker ? saveEach(call) : saveAll(call) }) },
+  'order/save_splite_merge_transfer': { once: true, run: (call) => ({ saved_orders: saveAll(call) }) },
   'order/get': { run: (call) => ({ data: foliosOf(call.text('foliounkid')).map(deviceCopy) }) },
   'order/sync_list': {
     run: (call) => ({
@@ -146,18 +147,15 @@ paths({
   'order/getguestpastordersnew': { run: pastOrders },
 
   'order/getindexdbdata': {
-    once: true,
     run(call) {
       const details = parsed(call.args['orderdata']);
       note(call, { operation: 'Order Upload', description: call.text('outletname'), details });
     },
   },
   'frontservice/corruptedorderlog': {
-    once: true,
     run: (call) => note(call, { operation: 'Corrupted Orders', description: '', details: call.data }),
   },
   'frontservice/frontaudittrail': {
-    once: true,
     run(call) {
       const [operation, description] = [call.text('operation'), call.text('description')];
       note(call, { operation, description, foliounkid: call.text('foliounkid') });

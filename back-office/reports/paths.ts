@@ -92,7 +92,7 @@ for (const report of REPORTS) {
   if (report.id === TAX_RETURN)
     paths({ 'servicecontroller/exportgst': { right, bare: true, run: (c) => taxReturn(report, c) } });
   else if (report.id === ACCOUNTING_POSTING)
-    paths({ [path]: { right, once: true, run: (c) => postDay(report, c) } });
+    paths({ [path]: { right, run: (c) => postDay(report, c) } });
   else paths({ [path]: { right, run: (c) => ({ report_data: answerReport(report, c) }) } });
 }
 

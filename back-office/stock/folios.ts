@@ -156,5 +156,5 @@ paths({
   'folio/list_grn': { run: (call) => ({ data: list(call) }) },
   'folio/get': { run: (call) => ({ data: [detailOf(documentOf(call.text('foliounkid'), TYPES))] }) },
   'folio/save': { once: true, run: save },
-  'folio/void': { run: (call) => voidDocuments(call, 'foliounkid', TYPES) },
+  'folio/void': { once: true, run: (call) => voidDocuments(call, 'foliounkid', TYPES) },
 });

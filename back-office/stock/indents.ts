@@ -80,5 +80,5 @@ paths({
     once: true,
     run: (call) => ({ indentunkid: saveDocument(indents, call.data, call).id }),
   },
-  'inv_indent/void_indent': { run: (call) => voidDocuments(call, 'indentunkid', TYPES) },
+  'inv_indent/void_indent': { once: true, run: (call) => voidDocuments(call, 'indentunkid', TYPES) },
 });

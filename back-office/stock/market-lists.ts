@@ -79,5 +79,5 @@ paths({
     once: true,
     run: (call) => ({ marketlistunkid: saveDocument(marketLists, call.data, call).id }),
   },
-  'inv_marketlist/void_voucher': { run: (call) => voidDocuments(call, 'marketlistunkid', TYPES) },
+  'inv_marketlist/void_voucher': { once: true, run: (call) => voidDocuments(call, 'marketlistunkid', TYPES) },
 });

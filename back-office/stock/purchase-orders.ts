@@ -140,5 +140,5 @@ paths({
     once: true,
     run: (call) => setStatus(documentOf(call.text('purchaseorderunkid'), TYPES), call.text('status'), call),
   },
-  'inv_purchaseorder/voidPO': { run: (call) => voidDocuments(call, 'purchaseorderunkid', TYPES) },
+  'inv_purchaseorder/voidPO': { once: true, run: (call) => voidDocuments(call, 'purchaseorderunkid', TYPES) },
 });

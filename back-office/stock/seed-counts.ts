@@ -61,7 +61,7 @@ function seedCount({ by, author, remark, wanted }: Draft, status = 'CREATED'): v
   const item_detail = wanted.map(([item, physicalstock]) => {
     const bookstock = stockOnHand(header.outletunkid, item.itemmasterunkid, header.filterdate, true);
     const line = { ...newVoucherLine(item, catalog(), author), physicalstock, bookstock };
-    computeCount(line, currencyDigits());
+    computeCount(line);
     return line;
   });
   const saved = saveDocument(counts, { voucher_detail: { ...header, remark }, item_detail }, by);

@@ -118,6 +118,7 @@ describe('ApiService', () => {
   });
 
   it('sends nothing while an update is forced, until a check reopens the gate', async () => {
+    Object.assign(globalThis, { PLATFORM: 'android' });
     await demo('faults', { path: PATH, kind: 'http', status: 426, reply: { update_info: FORCED } });
     await expect(API.doPost({ url: PATH })).rejects.toMatchObject({ status: 426 });
 
@@ -125,7 +126,7 @@ describe('ApiService', () => {
     expect(await API.doPing()).toEqual({ status: 'error', statusCode: 400 });
     await API.checkAppUpdate();
     expect(sent()).toHaveLength(1);
-    expect(events).toEqual(['app:update-info', 'app:update-info']);
+    expect(events).toEqual(['app:update-info', 'app:update-info', 'app:update-info']);
     expect(AppUpdateInfo.hasForceUpdate()).toBe(false);
 
     await demo('table/company', { set: { update: FORCED } });

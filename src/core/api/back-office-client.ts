@@ -7,6 +7,7 @@ import { StorageService } from '../records/storage.service.ts';
 import { AppUpdateInfo } from '../update/app-update-info.ts';
 import type { UpdateNotice } from '../update/update-notice.ts';
 import { type HttpRequest, memberOf, send } from './http.ts';
+import { goesOutOnce } from './once.ts';
 import { addressOf, type RequestBody, withIdentity } from './request-body.ts';
 import { RequestError, type ServerReply } from './server-reply.ts';
 import { TokenInterceptor } from './token-interceptor.ts';
@@ -25,7 +26,7 @@ const PING_CHARACTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz012
 
 const forcedUpdateReply = () => ({ status: 'error', statusCode: 400 });
 
-/** The envelope of every call: identity, token, time-out, attempts and the forced-update gate. */
+/** The envelope of every call: identity, token, time-out, attempts and the forced-update gate. `once.ts` lists what is never repeated. */
 export abstract class BackOfficeClient {
   protected readonly storage = inject(StorageService);
   protected readonly eventListener = inject(EventBus);
@@ -49,9 +50,11 @@ export abstract class BackOfficeClient {
   ): Promise<R> {
     if (AppUpdateInfo.hasForceUpdate()) return forcedUpdateReply() as R;
     const body = this.appendData(data, path);
+    const url = this.apiUrl + path;
+    if (goesOutOnce(path, body)) return this.post(url, body, options, this.timeouts.call);
     return body['isSingleHit'] === '1'
-      ? this.executeSingleHit(this.apiUrl + path, body, options)
-      : this.executeHit(this.apiUrl + path, body, options);
+      ? this.executeSingleHit(url, body, options)
+      : this.executeHit(url, body, options);
   }
 
   appendData(data?: object | null, path?: string): RequestBody {
@@ -69,7 +72,7 @@ export abstract class BackOfficeClient {
     );
   }
 
-  /** One attempt without a time-out, for what must never be done twice. */
+  /** One attempt without a time-out, for reports that take as long as they take. */
   executeSingleHit<R = ServerReply>(url: string, data: object, options?: RequestOptions): Promise<R> {
     return this.post(url, { ...data }, options);
   }
@@ -99,9 +102,10 @@ export abstract class BackOfficeClient {
     }
   }
 
-  /** Stores the notice and, when it is due, has it shown. */
+  /** Stores the notice and has it shown when it is due, or taken down when it no longer is. */
   protected announceUpdate(notice: UpdateNotice): void {
-    if (AppUpdateInfo.isUpdateAvailable(notice, notice.force)) {
+    const isWithdrawn = AppUpdateInfo.isUpdateAvailable(null, true) && !notice.available;
+    if (AppUpdateInfo.isUpdateAvailable(notice, notice.force) || isWithdrawn) {
       this.eventListener.publish('app:update-info', notice);
     }
   }

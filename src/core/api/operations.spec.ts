@@ -72,6 +72,7 @@ it.each([
   ['webLogin', '/app/cloudPOS/sl/ext/index.php/processlogin'],
   ['ExternalPMS', '/ext/v1/pms_process'],
 ] as const)('%s goes to %s without identity, also while an update is forced', async (operation, address) => {
+  Object.assign(globalThis, { PLATFORM: 'android' });
   AppUpdateInfo.isUpdateAvailable({ available: true, force: true });
   answer('{}');
   await API[operation](OWN);

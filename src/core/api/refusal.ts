@@ -57,5 +57,10 @@ export function unlessError<R>(reply: R): R {
 export const isFailure = (error: unknown): error is Refusal | RequestError =>
   error instanceof Refusal || error instanceof RequestError;
 
-/** The request got no answer, so it may or may not have been carried out. */
-export const isUnanswered = (error: unknown): boolean => error instanceof RequestError && error.status === 0;
+/** What a proxy answers for a back office that it can't reach, or that is still at work. */
+const GATEWAY_FAILURES = [502, 503, 504];
+
+/** The back office itself gave no answer, so the request may or may not have been carried out. */
+export const isUnanswered = (error: unknown): boolean =>
+  // A reply that was fine but for its text comes from something in between, such as a hotel's login page.
+  error instanceof RequestError && (error.status < 300 || GATEWAY_FAILURES.includes(error.status));

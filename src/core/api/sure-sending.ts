@@ -1,4 +1,5 @@
-import { isUnanswered } from './refusal.ts';
+import { text } from '../texts/text.ts';
+import { isUnanswered, Refusal } from './refusal.ts';
 
 /** The attempts to store one thing. After a lost answer the back office is asked whether it is there already. */
 export class SureSending<Sent, Stored> {
@@ -7,8 +8,8 @@ export class SureSending<Sent, Stored> {
   private unanswered?: Sent;
 
   /**
-   * `find` gives nothing or false for what has not arrived. While it rejects, nothing is sent again.
-   * `unanswered` was sent before, perhaps by a page that is gone.
+   * `find` compares all that was sent, and gives nothing or false for what has not arrived as it is. While it
+   * rejects, nothing is sent again. `unanswered` was sent before, perhaps by a page that is gone.
    */
   constructor(
     request: (sent: Sent) => Promise<Stored>,
@@ -22,8 +23,13 @@ export class SureSending<Sent, Stored> {
 
   /** Gives what is stored, which may be that of an earlier attempt. */
   async send(sent: Sent): Promise<Stored> {
-    const earlier = this.unanswered && (await this.find(this.unanswered));
-    if (earlier) return earlier;
+    if (this.unanswered && (await this.find(this.unanswered))) {
+      const earlier = await this.find(sent);
+      this.unanswered = undefined;
+      // Corrected since: neither may it pass for stored, nor a second one join the first without a word.
+      if (!earlier) throw new Refusal(text('front_common.lbl_stored_as_before'));
+      return earlier;
+    }
     try {
       return await this.request(sent);
     } catch (failure) {

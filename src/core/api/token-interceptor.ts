@@ -3,6 +3,7 @@ import { AppEnvironment } from '../app-environment.ts';
 import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { type HttpReply, type HttpRequest, memberOf } from './http.ts';
+import { Refusal } from './refusal.ts';
 import { isNoSession, RequestError } from './server-reply.ts';
 
 /** Shows the session token to the back office, and to nobody else; only it may renew or end the session. */
@@ -43,6 +44,11 @@ export class TokenInterceptor {
 /** The login has expired, which sends the user to the login page. */
 export function endsSession(body: unknown): boolean {
   return isNoSession(body) || memberOf(body, 'error') === 'invalid_token';
+}
+
+/** Whether this refusal or failed request was about the session, which the login page says already. */
+export function isEndedSession(failure: unknown): boolean {
+  return endsSession(failure instanceof Refusal ? failure.reply : memberOf(failure, 'error'));
 }
 
 function isBackOffice(url: string): boolean {

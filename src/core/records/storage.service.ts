@@ -28,9 +28,13 @@ const KEPT_KEYS = new Set([
   'unsavedDirtyOrders',
   'setAsideOrders',
   'lockedOrders',
-  'ticketJournal',
+  'printJournal',
   'givenUpOrders',
+  'answeredOrders',
+  'pendingVoids',
   'keptPayments',
+  'halfVoids',
+  'payment-under-way',
 ]);
 
 /** They sign their user in without a password, so a logout must not leave them behind. */

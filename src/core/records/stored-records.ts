@@ -171,8 +171,6 @@ export interface StoredRecords extends Record<LabelMapKey, Record<string, string
   INV_Units: object;
 
   // What screens remember
-  /** Plain text: the cloud-print connection, to which a gateway sends its verdict. */
-  connectedSocketId: string;
   /** True: print through the outlet's print server; false: here. */
   cloudPrintStatus: boolean | 'not active';
   'pole-display-connection': 'connected' | 'disconnected';

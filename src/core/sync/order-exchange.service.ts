@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isOn } from '../../order/engine/amounts.ts';
+import { vouchersAfter } from '../../order/engine/settlement/voided-payments.ts';
 import { isClosed, isSettled } from '../../order/engine/is-settled.ts';
 import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -145,6 +146,7 @@ export class OrderExchangeService {
       settledOrders: orders.filter((order) => isSettled(order, digits)).map(keyOf),
       localOrderUrl: `${this.API.apiUrl}sync/post`,
       syncOrderUrl: `${this.API.apiUrl}sync/orders`,
+      acid: `Bearer ${this.storage.getRaw('acid')}`,
       companyunkid: String(this.common.getCompanyunkid()),
       outletunkid,
       userunkid: String(this.common.getUserID()),
@@ -201,9 +203,14 @@ export class OrderExchangeService {
     // An order that changed meanwhile comes round again, so it gets its voucher and its messages then.
     const done = await this.reconcile(run, changes);
     if (fiscalPrinters().length) {
-      for (const { copy } of done) this.fiscalVouchers.callingFun(copy).catch((error) => this.log(error));
+      for (const { key, copy } of done) void this.print(vouchersAfter(copy, run.orders.get(key)));
     }
     await this.processNotification(run.notifications, done).catch((error) => this.log(error));
+  }
+
+  private async print(vouchers: OrderRecord[]): Promise<void> {
+    for (const order of vouchers)
+      await this.fiscalVouchers.callingFun(order).catch((error: unknown) => this.log(error));
   }
 
   private async remove(run: Run, orders: OrderRecord[]): Promise<void> {

@@ -1,18 +1,18 @@
 import { onTestFinished } from 'vitest';
 import type { OrderRecord, StoredPart } from '../../order/engine/order-record.ts';
 import { readOrder } from '../../order/engine/read-order.ts';
-import { ApiService } from '../api/api.service.ts';
-import type { TunnelBody } from '../api/request-body.ts';
-import { RequestError } from '../api/server-reply.ts';
 import type { ServiceMessage } from './sync-messages.ts';
 import { OrderSyncWorker } from './sync-run.ts';
 
 interface Request {
   url: string;
   data: string;
+  apiCallCount?: number;
 }
 type Args = Record<string, string>;
 
+/** A read without an answer is sent three times. */
+const LAST_REPEAT = 2;
 const LISTS = ['orderdata', 'paymentdata', 'extrachargedata', 'discountdata', 'tipdata', 'roundoff'] as const;
 
 /** The worker on the test's own thread, where its requests can be answered. */
@@ -40,36 +40,29 @@ export class PlainOffice {
   readonly orders: OrderRecord[] = [];
   /** How many orders it has been sent. */
   received = 0;
-  /** For the next request to a path. */
+  /** For the next request to a path, with its repeats. */
   readonly faults = new Map<string, 'lose-request' | 'lose-reply'>();
   private lastId = 0;
 
   /** Answers the order paths until the test ends; the demo back office goes on answering the others. */
-  constructor(api: ApiService) {
+  constructor() {
     const realFetch = fetch;
     vi.stubGlobal('Worker', NearWorker);
-    vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-      /sync\/(post|orders)$/.test(url)
-        ? Response.json(this.answer(JSON.parse(init.body as string) as Request))
-        : realFetch(url, init),
-    );
+    vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+      const request = url.includes('/index.php/') && (JSON.parse(init.body as string) as Request);
+      return request && request.url?.startsWith('order/')
+        ? Response.json(this.answer(request, url.includes('/sync/')))
+        : realFetch(url, init);
+    });
     onTestFinished(() => void vi.unstubAllGlobals());
-    for (const operation of ['doPost', 'doSyncOrder'] as const) {
-      const real = api[operation].bind(api);
-      vi.spyOn(api, operation).mockImplementation(async (body: TunnelBody, signal?: AbortSignal) =>
-        (body as Request).url?.startsWith('order/')
-          ? (this.answer(body as Request) as never)
-          : real(body, signal),
-      );
-    }
   }
 
-  private answer({ url, data }: Request): object {
+  private answer({ url, data, apiCallCount = 0 }: Request, fromWorker: boolean): object {
     const fault = this.faults.get(url);
-    this.faults.delete(url);
+    if (fromWorker || url.startsWith('order/save') || apiCallCount === LAST_REPEAT) this.faults.delete(url);
     const reply = fault === 'lose-request' ? {} : this.carryOut(url, JSON.parse(data) as Args);
-    if (fault) throw new RequestError(0, 'No answer');
-    return structuredClone({ status: 'success', statusCode: 200, ...reply });
+    if (fault) throw new TypeError('Failed to fetch');
+    return { status: 'success', statusCode: 200, ...reply };
   }
 
   private carryOut(path: string, args: Args): object {

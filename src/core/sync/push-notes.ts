@@ -1,15 +1,31 @@
 import { isLive } from '../../order/engine/line-facts.ts';
-import type { OrderRecord } from '../../order/engine/order-record.ts';
+import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { takeStoredIds } from '../../order/engine/stored-ids.ts';
 import { isWaiting } from '../database/local-orders.ts';
 
+type Note = NonNullable<OrderRecord['pushed']>;
+
 /** The note of an order of which some version, nobody knows which, may have arrived. */
-export const MAY_HAVE_ARRIVED = { updated_at: '' };
+export const MAY_HAVE_ARRIVED: Note = { updated_at: '' };
+
+/** What has been sent of the lines, now and, unanswered, before: no other quantity there is this device's doing. */
+export function quantitiesOf(lines: readonly OrderItemLine[], earlier?: Note): Note['quantities'] {
+  const sent = { ...earlier?.quantities };
+  for (const { hash_code, quantity } of lines)
+    sent[hash_code] = [...new Set([...(sent[hash_code] ?? []), quantity])];
+  return sent;
+}
+
+/** The note of an order whose save got no answer. */
+export const unansweredNote = ({ orderdata, pushed }: OrderRecord): Note => ({
+  ...MAY_HAVE_ARRIVED,
+  quantities: quantitiesOf(orderdata, pushed),
+});
 
 /** `local`, once the version `sent` is about to leave the device. */
 export const beingPushed = (local: OrderRecord, sent: OrderRecord): OrderRecord => ({
   ...local,
-  pushed: { updated_at: sent.guestdata.updated_at },
+  pushed: { updated_at: sent.guestdata.updated_at, quantities: quantitiesOf(sent.orderdata, local.pushed) },
 });
 
 /** `local`, once the back office has answered that it holds the pushed version. */
@@ -30,7 +46,7 @@ export const hasArrived = ({ pushed, guestdata }: OrderRecord): boolean =>
 export function comparedWith(local: OrderRecord, copy: OrderRecord | undefined): OrderRecord {
   const { pushed } = local;
   if (!pushed) return local;
-  if (!copy) return { ...local, pushed: { updated_at: pushed.updated_at } };
+  if (!copy) return { ...local, pushed: { ...pushed, accepted: undefined, cutOff: undefined } };
   const unsynced = isWaiting(local);
   const unchanged = unsynced && pushed.updated_at === local.guestdata.updated_at;
   const arrived = unchanged && (pushed.accepted || showsArrival(copy, local));
@@ -41,15 +57,19 @@ export function comparedWith(local: OrderRecord, copy: OrderRecord | undefined):
   };
 }
 
-function showsArrival(copy: OrderRecord, sent: OrderRecord): boolean {
+/** Whether the back office's `copy` shows that it has got the order just as it was sent. */
+export function showsArrival(copy: OrderRecord, sent: OrderRecord): boolean {
   // Others may have added to a new order since; one that holds less is an earlier version that came late.
   if (!sent.guestdata.foliounkid)
     return (
       copy.orderdata.length >= sent.orderdata.length && copy.paymentdata.length >= sent.paymentdata.length
     );
   // Another terminal's change can bear the same second.
-  return copy.guestdata.updated_at === sent.guestdata.updated_at && outlineOf(copy) === outlineOf(sent);
+  return copy.guestdata.updated_at === sent.guestdata.updated_at && holdsTheSame(copy, sent);
 }
+
+export const holdsTheSame = (copy: OrderRecord, sent: OrderRecord): boolean =>
+  outlineOf(copy) === outlineOf(sent);
 
 function outlineOf({ orderdata, paymentdata }: OrderRecord): string {
   const lines = orderdata.map((line) => `${line.productunkid} ${line.quantity} ${isLive(line)}`);

@@ -1,4 +1,4 @@
-/** What the worker gets for one run. It knows neither the record store nor the token. */
+/** What the worker gets for one run: it can't reach the record store. */
 export interface SyncStart {
   /** JSON text of `{url, data}`: the request for the running orders. */
   runningOrderHit: string;
@@ -12,6 +12,8 @@ export interface SyncStart {
   settledOrders: string[];
   localOrderUrl: string;
   syncOrderUrl: string;
+  /** The session's token, as a request shows it. */
+  acid: string;
   companyunkid: string;
   outletunkid: string;
   userunkid: string;

@@ -185,7 +185,7 @@ export class OrderSyncWorker {
   private async post(address: string, body: string): Promise<SyncReply> {
     const response = await fetch(address, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
+      headers: { 'Content-Type': 'application/json', acid: this.start.acid },
       body,
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });

@@ -73,8 +73,14 @@ export interface OrderRecord {
   /**
    * On the device only: the version that was sent last, until the back office's copy has been read.
    * `cutOff`: its lines, where the screen still has the changes because nobody has heard the answer.
+   * `quantities`: those that have been sent of each line, by its `hash_code`.
    */
-  pushed?: { updated_at: string; accepted?: boolean; cutOff?: OrderItemLine[] };
+  pushed?: {
+    updated_at: string;
+    accepted?: boolean;
+    cutOff?: OrderItemLine[];
+    quantities?: Record<number, number[]>;
+  };
   /** On the device only: saved offline with payments that the hotel system has yet to hear of. */
   hotelPending?: boolean;
   /** In memory only: a payment was voided, which the fiscal step must know. */

@@ -1,11 +1,18 @@
 import { inject, Injectable } from '@angular/core';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
-import { sameId } from '../../core/records/values.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import type { VoidReply } from '../api/order-api.service.ts';
+import { num, round4 } from '../engine/amounts.ts';
+import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
+import { withSign } from '../engine/settlement/exchange.ts';
+import { kindOf } from '../engine/settlement/tenders.ts';
 import { GuestChannel, OrderPrinter } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
+import { escapeHtml } from '../../ui/html.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { orderTotals } from './order-arithmetic.ts';
@@ -14,6 +21,7 @@ import { voidTicketOf } from './void.rules.ts';
 /** What follows once the back office has voided orders. */
 @Injectable({ providedIn: 'root' })
 export class AfterVoid {
+  private readonly storage = inject(StorageService);
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly guestChannel = inject(GuestChannel);
@@ -30,6 +38,7 @@ export class AfterVoid {
     this.followUps.updateMenuItemStock(reply.stockitem);
     this.followUps.announceTables(orders);
     this.fiscalStep.printVoids(orders);
+    this.tellOfCash(orders);
     for (const guest of reply.contactless ?? []) {
       const own = orders.find(({ guestdata }) =>
         sameId(guestdata.contactless?.cldorderqueueunkid, guest.cldorderqueueunkid),
@@ -56,11 +65,24 @@ export class AfterVoid {
     await this.followUps.removeLocalOrders(folios).catch(this.failures.log);
   }
 
+  /** The drawer's count expects it gone. Cards and rooms have been paid back by now. */
+  private tellOfCash(orders: OrderRecord[]): void {
+    const currency = Object.values(this.storage.read('APP_currency') ?? {}).find((row) =>
+      isOn(row.isbasecurrency),
+    );
+    const paid = orders.flatMap(({ guestdata, paymentdata }) => {
+      const cash = paymentdata.filter((payment) => isLive(payment) && kindOf(payment) === 'CASH');
+      const sum = round4(cash.reduce((total, { amount }) => total + num(amount), 0));
+      return sum > 0 && currency ? `${guestdata.display_order_no}: ${withSign(sum, currency)}` : [];
+    });
+    if (paid.length) this.failures.tell(text('order.lbl_give_cash_back'), escapeHtml(paid.join(', ')));
+  }
+
   private print(ticket: OrderRecord): void {
     this.orderPrinter.printingWrapper('voidOrder', ticket);
     // The kitchen has finished with an order that is paid.
     if (orderTotals.calculateOrderAmount(ticket).baldue === 0) return;
-    this.orderPrinter.printKot(ticket, true, false);
+    this.orderPrinter.printKot(ticket, false, true);
     this.orderPrinter.printCheckersKot(ticket);
   }
 }

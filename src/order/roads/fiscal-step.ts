@@ -6,6 +6,7 @@ import { Common } from '../../core/common.ts';
 import { isOn } from '../../core/records/values.ts';
 import { fiscalPrinters, FiscalVouchers } from '../../core/sync/fiscal-vouchers.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
+import { vouchersAfter } from '../engine/settlement/voided-payments.ts';
 import { Failures } from '../../ui/failures.ts';
 
 /** Tells the tax authority's printer or portal of an order. A failure here never stops a road. */
@@ -16,8 +17,9 @@ export class FiscalStep {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  afterSave(order: OrderRecord, isVoidRequest = false): Promise<void> {
-    return this.hasPrinter ? this.print({ ...order, isVoidRequest }) : this.requestEInvoice(order);
+  async afterSave(saved: OrderRecord, sent: OrderRecord): Promise<void> {
+    if (!this.hasPrinter) return this.requestEInvoice(saved);
+    for (const order of vouchersAfter(saved, sent)) await this.print(order);
   }
 
   printVoids(orders: OrderRecord[]): void {

@@ -3,6 +3,7 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { DeviceService } from '../../core/device/device.service.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
@@ -19,6 +20,7 @@ import { barOrderOf } from './save.rules.ts';
 export class FollowUps {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
   private readonly databaseService = inject(DatabaseService);
   private readonly deviceService = inject(DeviceService);
   private readonly orderPrinter = inject(OrderPrinter);
@@ -96,7 +98,12 @@ export class FollowUps {
     });
   }
 
+  /**
+   * Every order that has changed at the back office passes here: this terminal's lists and locks hear of it, and
+   * the other terminals' floors. One that has moved is given twice, at its old place and at its new one.
+   */
   announceTables(orders: readonly OrderRecord[]): void {
+    this.eventListener.publish('order:stored', orders);
     const tables = new Set(orders.flatMap(({ guestdata }) => guestdata.tableunkid || []));
     for (const tableunkid of tables) this.publishDineInRefereshList(tableunkid);
   }

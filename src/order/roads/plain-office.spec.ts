@@ -1,5 +1,4 @@
 import { TestBed } from '@angular/core/testing';
-import { ApiService } from '../../core/api/api.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { PlainOffice } from '../../core/sync/plain-office.fixture.ts';
 import { closeTill, Till } from '../../testing/till.ts';
@@ -10,7 +9,7 @@ let office: PlainOffice;
 
 beforeEach(async () => {
   till = await Till.open();
-  office = new PlainOffice(TestBed.inject(ApiService));
+  office = new PlainOffice();
 });
 afterEach(closeTill);
 
@@ -85,4 +84,23 @@ it('doubles nothing of an online save that could not be read back', async () => 
   till.setOnline(false);
   await till.save(till.addLine(order));
   await expectOnce(2, 0);
+});
+
+it.each([
+  [1, true],
+  [2, false],
+])('holds a quantity of %d, with 1 sent and 2 here by now, for its own: %s', async (stored, isOwn) => {
+  office.faults.set('order/save', 'lose-reply');
+  const order = await till.save(await till.take());
+  await TestBed.inject(NetworkStatusService).pingServer();
+  const [copy] = office.orders;
+  copy.orderdata[0].quantity = stored;
+  copy.guestdata.hash_code = 99;
+
+  till.setOnline(false);
+  order.orderdata[0].quantity = 2;
+  await till.save(order);
+  await till.synchronise();
+  // By this mark a back office knows whether the terminal has seen the others' changes, or merges.
+  expect(office.orders[0].guestdata.hash_code === 99).toBe(isOwn);
 });

@@ -3,9 +3,11 @@ import { isUnanswered, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { isWaiting } from '../../core/database/local-orders.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { Numeric } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
@@ -31,13 +33,15 @@ export class RecallRoad {
   private readonly transactionLockService = inject(TransactionLockService);
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly eventListener = inject(EventBus);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  async recallOrder(ref: OrderRef & { due?: Numeric }): Promise<OrderRecord> {
+  /** With `evenVoid` the caller only shows an order that has been voided. */
+  async recallOrder(ref: OrderRef & { due?: Numeric }, { evenVoid = false } = {}): Promise<OrderRecord> {
     const needed = Number(ref.due) === 0 ? Privilege.recallSettledOrder : Privilege.recallRunningOrder;
     if (!this.common.hasPrivilege(needed)) throw new Refusal("You don't have access to recall this order");
-    return this.getOrder(ref);
+    return this.getOrder(ref, { evenVoid });
   }
 
   async initSettleOrder(ref: OrderRef): Promise<OrderRecord> {
@@ -47,13 +51,17 @@ export class RecallRoad {
   }
 
   /** Until the synchronisation has run, a copy changed offline is the order, also when the network is back. */
-  async getOrder({ guestunkid, foliounkid }: OrderRef): Promise<OrderRecord> {
+  async getOrder({ guestunkid, foliounkid }: OrderRef, { evenVoid = false } = {}): Promise<OrderRecord> {
     if (!foliounkid || !this.internetService.online) return this.getLocalOrder(guestunkid);
     try {
       await this.transactionLockService.canContinueNetLock(foliounkid);
       const local = (await this.getOfflineOrder(guestunkid).catch(this.failures.log))?.[0];
       const waits = local && isWaiting(local) && (local.guestdata.foliounkid || foliounkid) === foliounkid;
-      return waits ? local : await this.orderApiService.getOrderData(foliounkid);
+      if (waits) return local;
+      const read = evenVoid
+        ? this.orderApiService.getOrderData(foliounkid)
+        : this.getUnlessVoided(foliounkid);
+      return [await read].flat()[0];
     } catch (error) {
       if (!isUnanswered(error)) throw error;
       this.internetService.pingServer().catch(this.failures.log);
@@ -74,7 +82,18 @@ export class RecallRoad {
   async ContinueNetLockAndGetOrder(foliounkid: string): Promise<OrderRecord | OrderRecord[]> {
     await this.checkSynchronised(foliounkid);
     await this.transactionLockService.canContinueNetLock(foliounkid);
-    return this.orderApiService.getOrderData(foliounkid);
+    return this.getUnlessVoided(foliounkid);
+  }
+
+  /** A list may still show what another terminal has voided, split or merged since. It hears of that, too. */
+  async getUnlessVoided(foliounkid: string): Promise<OrderRecord | OrderRecord[]> {
+    const orders = await this.orderApiService.getOrderData(foliounkid);
+    const found = [orders].flat();
+    const voided = found.filter(({ guestdata }) => guestdata.isvoid);
+    if (!voided.length && found.length === foliounkid.split(',').length) return orders;
+    this.eventListener.publish('order:stored', voided);
+    const numbers = voided.map(({ guestdata }) => `#${guestdata.display_order_no}`);
+    throw new Refusal([...numbers, text('order.lbl_changed_meanwhile')].join(' '));
   }
 
   async getOrderForSplitMerge({ foliounkid }: Required<OrderRef>): Promise<OrderRecord | OrderRecord[]> {

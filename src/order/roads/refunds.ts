@@ -1,6 +1,9 @@
 import { inject, Injectable } from '@angular/core';
+import { Refusal } from '../../core/api/refusal.ts';
+import { text } from '../../core/texts/text.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import { kindOf } from '../engine/settlement/tenders.ts';
 import { CardRefunds } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
 import { Reversals } from './reversals.ts';
@@ -9,10 +12,12 @@ export interface RefundOutcome {
   /** Orders on which no gateway holds money any more. */
   pass_foliounkids: string[];
   fail_foliounkids: string[];
+  /** Why those have failed, for the user. */
+  reason: string;
 }
 
 const isGatewayPayment = (payment: PaymentLine) =>
-  isLive(payment) && payment.paymenttype === 'Bank' && !!payment.pg_response;
+  isLive(payment) && kindOf(payment) === 'BANK' && !!payment.pg_response;
 
 /** Gives card payments back through the gateway that took them. */
 @Injectable({ providedIn: 'root' })
@@ -23,11 +28,16 @@ export class Refunds {
 
   /** One refund after the other; never rejects. An order passes only when all its refunds have. */
   async VoidOnlinePayment(orders: OrderRecord[]): Promise<RefundOutcome> {
-    const outcome: RefundOutcome = { pass_foliounkids: [], fail_foliounkids: [] };
+    const reason = "Some orders can't be voided due to error from Payment Gateway side.";
+    const outcome: RefundOutcome = { pass_foliounkids: [], fail_foliounkids: [], reason };
     for (const order of orders) {
       let passed = true;
       for (const payment of order.paymentdata.filter(isGatewayPayment)) {
-        if (!(await this.refund(order, payment).catch(this.failures.log))) passed = false;
+        const isRefunded = await this.refund(order, payment).catch((failure: unknown) => {
+          this.failures.log(failure);
+          if (failure instanceof Refusal) outcome.reason = failure.message;
+        });
+        if (!isRefunded) passed = false;
       }
       outcome[passed ? 'pass_foliounkids' : 'fail_foliounkids'].push(order.guestdata.foliounkid ?? '');
     }
@@ -36,7 +46,9 @@ export class Refunds {
 
   private async refund(order: OrderRecord, payment: PaymentLine): Promise<boolean> {
     if (this.reversals.isDone('refund', payment)) return true;
-    if (!(await this.cardRefunds.refund(order, payment))) return false;
+    const request = this.cardRefunds.refund(order, payment);
+    if (!(await this.reversals.neverTwice('refund', payment, request, text('order.lbl_refund_unanswered'))))
+      return false;
     this.reversals.remember('refund', payment);
     return true;
   }

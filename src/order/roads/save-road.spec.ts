@@ -6,6 +6,7 @@ import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
+import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { type OrderDiscountLine, type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
 import { OrderPrinter } from '../ports.ts';
@@ -384,8 +385,10 @@ describe('recalling', () => {
   it('stops at a lock, unless the user may take it over', async () => {
     const till = await Till.open('admin');
     const ref = (await till.save(await till.take())).guestdata;
-    till.orderOp.applyNetlock(ref.foliounkid ?? '');
-    await expect.poll(() => requestsTo('frontservice/updatelockGuest')).toHaveLength(1);
+    await TestBed.inject(TransactionLockService).updateGuestLockData({
+      foliounkid: ref.foliounkid!,
+      islock: 1,
+    });
     const [lock] = await demo<{ id: string }[]>(`table/lock?record=${ref.foliounkid}`);
     const elsewhere = await demo<{ id: string }[]>('table/login', { add: { user: '1', token: 'elsewhere' } });
     await demo('table/lock', { where: { id: lock.id }, set: { login: elsewhere[0].id } });

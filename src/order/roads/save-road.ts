@@ -1,11 +1,13 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
+import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { MAY_HAVE_ARRIVED } from '../../core/sync/push-notes.ts';
+import { holdsTheSame, MAY_HAVE_ARRIVED, showsArrival, unansweredNote } from '../../core/sync/push-notes.ts';
+import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import {
@@ -14,8 +16,10 @@ import {
   type RegroupOperation,
   type SavedOrders,
 } from '../api/order-api.service.ts';
+import { isOn } from '../engine/amounts.ts';
 import { isClosed } from '../engine/is-settled.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
+import { isVoidedNow } from '../engine/settlement/voided-payments.ts';
 import { Failures } from '../../ui/failures.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { EarlierSaves } from './earlier-saves.ts';
@@ -23,6 +27,7 @@ import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { concernsHotel, HotelStep } from './hotel/hotel-step.ts';
+import { RoomVoids } from './hotel/room-voids.ts';
 import { checkTotal } from './order-arithmetic.ts';
 import { contentOf, markedAsSaved, newPayments } from './save.rules.ts';
 
@@ -38,6 +43,7 @@ export type SaveResult =
 const NEEDS_INTERNET = 'You need an internet connection to perform this operation.';
 const NO_ANSWER =
   'The server did not answer. The order is still here: save it again when the connection is back.';
+const NOT_ARRIVED = 'The server did not answer, and has not got this. Try again when the connection is back.';
 const NOT_STORED =
   'This device could not store the order; its storage may be full. The order is still here: free some space, or save it again when the connection is back.';
 
@@ -48,9 +54,11 @@ export class SaveRoad {
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly syncService = inject(OrderSyncService);
+  private readonly storedCopies = inject(StoredCopies);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly earlierSaves = inject(EarlierSaves);
   private readonly hotelStep = inject(HotelStep);
+  private readonly roomVoids = inject(RoomVoids);
   private readonly accountPostings = inject(AccountPostings);
   private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
@@ -78,9 +86,12 @@ export class SaveRoad {
 
   async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
     if (!this.internetService.online) throw new Refusal(NEEDS_INTERNET);
-    const reply = this.dayCloseGate.accepted(
-      await this.orderApiService.saveSpliteMergeTransfer(orders, operation),
+    const sending = new SureSending(
+      async (sent: OrderMap): Promise<SavedOrders> =>
+        this.dayCloseGate.accepted(await this.orderApiService.saveSpliteMergeTransfer(sent, operation)),
+      (sent) => this.findRegrouped(Object.values(sent)),
     );
+    const reply = await sending.send(orders);
     this.followUps.updateSequenceNo();
     for (const order of Object.values(orders)) this.keepRegrouped(order, reply).catch(this.failures.log);
     return reply;
@@ -93,13 +104,19 @@ export class SaveRoad {
   }
 
   private async save(order: OrderRecord): Promise<SaveResult> {
+    const result = await this.store(order);
+    if (result.status === 'success') this.roomVoids.tellOfStandingCharges([order], isVoidedNow);
+    return result;
+  }
+
+  private async store(order: OrderRecord): Promise<SaveResult> {
     checkTotal(order);
     order.menuitemstockisactive = this.common.menuitemstockisactive();
     // A posting that gets no answer can't be sent again, so none is tried on a line that is known to be dead.
     const hotelPending = concernsHotel(order) && !this.internetService.online;
     if (this.internetService.isInternetConnected() && !hotelPending) return this.saveOnline(order);
     if (AppPlatform.isWeb) throw new Refusal(NEEDS_INTERNET);
-    const pushed = order.pushed && MAY_HAVE_ARRIVED;
+    const pushed = order.pushed && { ...MAY_HAVE_ARRIVED, quantities: order.pushed.quantities };
     return this.saveOnDevice({ ...structuredClone(order), pushed, ...(hotelPending && { hotelPending }) });
   }
 
@@ -127,10 +144,32 @@ export class SaveRoad {
   }
 
   /** The save may or may not have arrived; the synchronisation looks before it sends. */
-  private saveUnanswered(sent: OrderRecord, error: unknown): Promise<SaveResult> {
+  private async saveUnanswered(sent: OrderRecord, error: unknown): Promise<SaveResult> {
     this.internetService.pingServer().catch(this.failures.log);
-    if (AppPlatform.isWeb) throw new Refusal(NO_ANSWER, error);
-    return this.saveOnDevice({ ...sent, pushed: MAY_HAVE_ARRIVED });
+    if (!AppPlatform.isWeb) return this.saveOnDevice({ ...sent, pushed: unansweredNote(sent) });
+    // Here nothing could look later.
+    const [copy] = await this.storedCopies.of([sent]).catch(() => {
+      throw new Refusal(NO_ANSWER, error);
+    });
+    if (!copy || !showsArrival(copy, sent)) throw new Refusal(NOT_ARRIVED);
+    const foliounkid = copy.guestdata.foliounkid!;
+    return { status: 'success', foliounkid, data: await this.afterSave(sent, foliounkid) };
+  }
+
+  /** What the back office would have answered, if it holds all of the orders as they were sent. */
+  private async findRegrouped(orders: OrderRecord[]): Promise<SavedOrders | false> {
+    const copies = await this.storedCopies.of(orders);
+    const isStored = (order: OrderRecord, index: number) => {
+      const copy = copies[index];
+      if (order.guestdata.updated === ABSORBED) return !copy || isOn(copy.guestdata.isvoid);
+      return !!copy && holdsTheSame(copy, order);
+    };
+    if (!orders.every(isStored)) return false;
+    const saved_orders = copies.map((copy, index) => ({
+      guestunkid: orders[index].guestdata.guestunkid,
+      foliounkid: copy?.guestdata.foliounkid ?? '',
+    }));
+    return { saved_orders };
   }
 
   /**
@@ -152,7 +191,7 @@ export class SaveRoad {
     const saved = copy ?? {
       ...markedAsSaved({ ...sent, guestdata: { ...sent.guestdata, foliounkid } }),
       // Its new parts have yet to learn their ids.
-      pushed: MAY_HAVE_ARRIVED,
+      pushed: unansweredNote(sent),
       ...{ unsynced: false, hotelPending: false, edition: undefined, draft: undefined },
     };
     const payments = newPayments(sent);
@@ -167,7 +206,7 @@ export class SaveRoad {
       () => this.followUps.cldOrderStatusUpdate(sent, copy),
     );
     await this.updateLocalOrder(sent, saved).catch(this.failures.log);
-    await this.fiscalStep.afterSave(saved, sent.isVoidRequest).catch(this.failures.log);
+    await this.fiscalStep.afterSave(saved, sent).catch(this.failures.log);
     return saved;
   }
 
@@ -206,6 +245,6 @@ export class SaveRoad {
     order.guestdata.foliounkid = String(entry.foliounkid);
     const saved = await this.orderApiService.getOrderData(order.guestdata.foliounkid);
     await this.updateLocalOrder(order, saved);
-    await this.fiscalStep.afterSave(saved, order.isVoidRequest);
+    await this.fiscalStep.afterSave(saved, order);
   }
 }

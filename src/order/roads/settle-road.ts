@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { accepted, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
+import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text } from '../../core/texts/text.ts';
@@ -9,6 +10,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService, type OrderMap, type SavedOrders } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
+import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { OrderPrinter, type SettlementResult } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -30,6 +32,7 @@ export class SettleRoad {
   private readonly recallRoad = inject(RecallRoad);
   private readonly followUps = inject(FollowUps);
   private readonly failures = new Failures('ORDEROPERATION');
+  private readonly common = new Common();
 
   /** True after a settle, false when the dialog changed nothing; rejects false once the user is told. */
   async settleOrder(result: SettlementResult | null | undefined, guestunkid: string): Promise<boolean> {
@@ -87,13 +90,12 @@ export class SettleRoad {
     try {
       const result = await this.loader.during(() => this.saveRoad.finishOrder(order));
       if (result.status !== 'success') throw new Refusal(messageOf(result), result);
-      this.zqAlert.showNotification('Successfully settled the order!');
+      const isPaid = nothingDue(order, this.common.getCurDigitsAfterDecimal());
+      this.zqAlert.showNotification(`Successfully ${isPaid ? 'settled' : 'saved'} the order!`);
       return result.foliounkid;
     } catch (failure) {
-      throw this.failures.refusal(
-        'Error While saving Order',
-        messageOf(failure) || 'The order was not saved.',
-      );
+      this.failures.reportUnsaved(failure);
+      throw false;
     }
   }
 

@@ -141,7 +141,7 @@ export class TenderChecks {
       reference: text('front_common.lbl_reference'),
       remark: text('front_common.lbl_remark'),
     };
-    const inputs = asked.map((name) => ({ name, type: 'textarea', placeholder: captions[name] }));
+    const inputs = asked.map((name) => ({ name, type: 'textarea' as const, placeholder: captions[name] }));
     return new Promise((resolve, reject) => {
       const save = (values: Partial<Record<string, string>>) => {
         const fault = additionalInfoFault(tender, values['reference'] ?? '', values['remark'] ?? '');

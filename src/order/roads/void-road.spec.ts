@@ -1,3 +1,5 @@
+import { TestBed } from '@angular/core/testing';
+import { EventBus } from '../../core/event-bus.ts';
 import { FiscalVouchers } from '../../core/sync/fiscal-vouchers.ts';
 import { demo } from '../../testing/back-office.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
@@ -62,6 +64,25 @@ describe('voiding orders', () => {
       .toContain(`Orders ${order.guestdata.foliounkid}`);
   });
 
+  it('has the kitchen and the guest hear of a void once, whose answer was lost', async () => {
+    const till = await Till.open();
+    const [heard, unheard] = [await till.save(await till.take()), await till.save(await till.take())];
+    await demo('faults', { path: 'order/void', kind: 'lose-reply', times: 2 });
+    expect(await voidOrders(till, [heard])).toEqual({ result: true });
+    expect(till.printed).toEqual(['voidOrder', 'kot', 'checker']);
+
+    // Nor can anybody be asked what has become of it, until the line is back.
+    await demo('faults', { path: 'order/get', kind: 'lose-request', skip: 1, times: 3 });
+    expect(await voidOrders(till, [unheard])).toEqual({ rejected: false });
+    await answer('nobody knows whether this has been voided', 'OK');
+    TestBed.inject(EventBus).publish('app:InternetStatus', { data: 'online' });
+    await expect.poll(() => till.printed).toHaveLength(6);
+    expect(await requestsTo('order/void')).toHaveLength(2);
+    await expect
+      .poll(guestMessages)
+      .toEqual(['ONORDERPLACEMENT', 'ONORDERPLACEMENT', 'ONVOIDORDER', 'ONVOIDORDER']);
+  });
+
   it('rejects false, having said why, whenever nothing was voided', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
@@ -99,6 +120,16 @@ describe('card refunds', () => {
     expect(await voidOrders(till, [order])).toEqual({ rejected: false });
     await dialogWith('error from Payment Gateway');
     expect(await requestsTo('order/void')).toEqual([]);
+  });
+
+  it('asks the gateway once, and lets the order be voided when its answer was lost', async () => {
+    const till = await Till.open();
+    const order = await till.save(till.pay(await till.take(), 'CARD', BY_GATEWAY));
+    await demo('faults', { path: REFUND, kind: 'lose-reply' });
+    expect(await voidOrders(till, [order])).toEqual({ rejected: false });
+    await answer('the card may have its money back already', 'OK');
+    expect(await voidOrders(till, [order])).toEqual({ result: true });
+    expect([await stateOf(order), (await requestsTo(REFUND)).length]).toEqual(['voided', 1]);
   });
 
   it('leaves out an order with one failed refund, and never refunds a payment twice', async () => {

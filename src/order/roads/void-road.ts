@@ -14,7 +14,6 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { isSettled } from '../engine/is-settled.ts';
-import { AfterVoid } from './after-void.ts';
 import { Failures } from '../../ui/failures.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { RoomVoids } from './hotel/room-voids.ts';
@@ -22,6 +21,7 @@ import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
 import { CHANGED_ELSEWHERE } from './save.rules.ts';
+import { UnheardVoids } from './unheard-voids.ts';
 import { mayVoid, type SelectedOrder } from './void.rules.ts';
 
 const folioList = (orders: { foliounkid?: string }[]) => orders.map((order) => order.foliounkid).join();
@@ -40,7 +40,7 @@ export class VoidRoad {
   private readonly refunds = inject(Refunds);
   private readonly roomVoids = inject(RoomVoids);
   private readonly accountPostings = inject(AccountPostings);
-  private readonly afterVoid = inject(AfterVoid);
+  private readonly unheardVoids = inject(UnheardVoids);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -71,7 +71,9 @@ export class VoidRoad {
     const picker = { title: 'Select Reason', voidReasonRemark: true, reasontype: ReasonType.VoidOrder };
     const reasonunkid = String((await this.modalCtrl.pickOne({ ...picker, data: this.reasons })).id);
     await this.loader.during(async () => {
-      const stored = await this.orderApiService.getmultiOrderData(folioList(selected));
+      // It may have arrived the first time.
+      await this.unheardVoids.settle();
+      const stored = [await this.recallRoad.getUnlessVoided(folioList(selected))].flat();
       if (this.hasNewlyPaid(stored, selected)) throw this.warning(CHANGED_ELSEWHERE);
       const orders = await this.refund(stored);
       const posted = postedFolios.split(',');
@@ -80,9 +82,10 @@ export class VoidRoad {
       );
       await this.accountPostings.voidPMSAccountposting(orders, true);
       const voided = folioList(orders.map((order) => order.guestdata));
-      const reply = await this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind);
+      await this.unheardVoids.send(orders, { reasonunkid, voidBy }, () =>
+        this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind),
+      );
       this.roomVoids.tellOfStandingCharges(orders);
-      await this.afterVoid.followUp(reply, orders, { reasonunkid, voidBy }).catch(this.failures.log);
     });
     return true;
   }
@@ -133,11 +136,8 @@ export class VoidRoad {
   /** Gives the orders that may be voided: those on which no card stays charged. */
   private async refund(orders: OrderRecord[]): Promise<OrderRecord[]> {
     if (!orders.length) throw this.warning('This order was not found.');
-    const { pass_foliounkids, fail_foliounkids } = await this.refunds.VoidOnlinePayment(orders);
-    if (fail_foliounkids.length) {
-      const message = "Some orders can't be voided due to error from Payment Gateway side.";
-      this.failures.tell('Error in Payment Gateway', message);
-    }
+    const { pass_foliounkids, fail_foliounkids, reason } = await this.refunds.VoidOnlinePayment(orders);
+    if (fail_foliounkids.length) this.failures.tell('Error in Payment Gateway', reason);
     if (!pass_foliounkids.length) throw false;
     return orders.filter((order) => pass_foliounkids.includes(order.guestdata.foliounkid ?? ''));
   }

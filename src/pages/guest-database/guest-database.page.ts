@@ -46,6 +46,8 @@ function unlessRefused<R>(reply: R): R {
   return reply;
 }
 
+type NewGuest = ReturnType<GuestDatabaseService['newGuest']>;
+
 /** The company's guests: search, add, edit, switch off and on. */
 @Component({
   selector: 'page-guest-database',
@@ -125,27 +127,30 @@ export class GuestDatabasePage implements OnInit {
   }
 
   /** A guest who couldn't be saved comes back into the form, as typed. */
-  private async edit(guestFormData: GuestRecord): Promise<void> {
+  private async edit(
+    guestFormData: GuestRecord,
+    adding = this.guestDatabaseService.newGuest(),
+  ): Promise<void> {
     const params = { guestFormData, countryData: this.countryList };
     const result = await unlessDismissed(this.modalCtrl.openDefaultModal(GuestFormModal, params));
     if (result?.action !== 'SAVE') return;
     try {
-      await this.loader.during(() => this.send(result.data));
+      await this.loader.during(() => this.send(result.data, adding));
     } catch (failure) {
       this.failures.report(failure, AS_ERROR);
       // A session that has ended has taken this page with it.
-      return this.storage.read('islogin') ? this.edit(result.data) : undefined;
+      return this.storage.read('islogin') ? this.edit(result.data, adding) : undefined;
     }
     await this.list.load();
   }
 
-  private async send(guest: GuestRecord): Promise<unknown> {
+  private async send(guest: GuestRecord, adding: NewGuest): Promise<unknown> {
     if (!isOn(guest.isNew)) {
       return unlessRefused(
         await this.guestDatabaseService.updateGuest({ ...guest, auditdata: JSON.stringify(guest) }),
       );
     }
-    const reply = await this.guestDatabaseService.addGuest(guest);
+    const reply = await adding.send(guest);
     if (reply?.result !== 'Duplicate') return unlessRefused(reply);
     return this.failures.tell('Warning', text('common.lbl4'));
   }

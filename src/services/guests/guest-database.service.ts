@@ -3,6 +3,7 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { inSession, SESSION_EXPIRED } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import { isNoSession, type Reply } from '../../core/api/server-reply.ts';
+import { SureSending } from '../../core/api/sure-sending.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { Id, Numeric } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -52,9 +53,18 @@ export class GuestDatabaseService {
     return this.post('customerlookup/changests', { auditdata: JSON.stringify(row), guestunkid, status });
   }
 
-  /** `result` is "Duplicate" for a guest who is there already. */
-  addGuest(guest: GuestRecord): Reply<unknown, { result?: string }> {
-    return this.post('customerlookup/add', guest);
+  /** The attempts to add one guest. `result` is "Duplicate" for one who is there already. */
+  newGuest(): SureSending<GuestRecord, { result?: string }> {
+    return new SureSending<GuestRecord, { result?: string }>(
+      (guest) => this.post<{ result?: string }>('customerlookup/add', guest),
+      async (sent) => {
+        const { data } = await this.getList(true, 1, sent.mobile || sent.email || sent.name);
+        const fields = ['name', 'mobile', 'email', 'phone', 'city'] as const;
+        const isSent = (row: GuestListRow) =>
+          fields.every((field) => (row[field] || '') === (sent[field] || ''));
+        return !!data?.some(isSent) && { result: 'Success' };
+      },
+    );
   }
 
   updateGuest(guest: GuestRecord & { auditdata: string }): Reply {

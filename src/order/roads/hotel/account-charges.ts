@@ -10,6 +10,7 @@ import { Failures } from '../../../ui/failures.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import type { OrderRecord } from '../../engine/order-record.ts';
+import { isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { orderTotals } from '../order-arithmetic.ts';
 import { HotelRequests, isDone } from './hotel-requests.ts';
 import { accountChargeAmounts, authOf, PmsCode, postingConfigOf } from './posting-forms.ts';
@@ -72,7 +73,7 @@ export class AccountCharges {
 
   private get methods(): PaymentTypeRecord[] {
     const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
-    return types.filter((type) => type.paymenttype === 'ExternalPosting');
+    return types.filter(isExternalPosting);
   }
 
   /** Asks where there are several. */

@@ -6,11 +6,12 @@ import { text } from '../../../core/texts/text.ts';
 import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../engine/order-record.ts';
+import { kindOf } from '../../engine/settlement/tenders.ts';
+import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { Reversals } from '../reversals.ts';
 import { HotelRequests, isDone } from './hotel-requests.ts';
 import { authOf, idOf, PmsCode, type PmsCommonRequest, postingConfigOf } from './posting-forms.ts';
-import { isVoidedNow } from './room-voids.ts';
 
 /** Positions in the "|"-separated description of a payment on a hotel account. */
 const Field = { charge: 5, parameters: 6, payment: 7 } as const;
@@ -23,14 +24,14 @@ interface AccountTrail {
 }
 
 /** What the hotel system knows the payment by; undefined when it has no account posting. */
-function trailOf({ paymenttype, description }: PaymentLine): AccountTrail | undefined {
-  const fields = (description ?? '').split('|');
-  if (paymenttype === 'Posting' || paymenttype === 'ExternalPosting' || !fields[Field.charge])
-    return undefined;
+function trailOf(payment: PaymentLine): AccountTrail | undefined {
+  const fields = (payment.description ?? '').split('|');
+  const kind = kindOf(payment);
+  if (kind === 'POSTING' || !fields[Field.charge]) return undefined;
   return {
     auth: authOf(parseJson(fields[Field.parameters])),
     chargeid: idOf(fields[Field.charge]),
-    paymentid: paymenttype === 'CITYLEDGER' ? '' : idOf(fields[Field.payment]),
+    paymentid: kind === 'CITYLEDGER' ? '' : idOf(fields[Field.payment]),
   };
 }
 
@@ -90,7 +91,7 @@ export class AccountPostings {
 
   private async postPayment(payment: PaymentLine, trail: AccountTrail): Promise<void> {
     const fields = payment.description.split('|');
-    if (payment.paymenttype === 'CITYLEDGER' || fields[Field.payment]) return;
+    if (kindOf(payment) === 'CITYLEDGER' || fields[Field.payment]) return;
     const requestid =
       this.reversals.answerTo('accountpayment', payment) ?? (await this.sendPayment(payment, trail));
     if (!requestid) return;

@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import type { OrderRecord } from '../../engine/order-record.ts';
+import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
 import { AccountPostings } from './account-postings.ts';
-import { isVoidedNow, RoomVoids } from './room-voids.ts';
+import { RoomVoids } from './room-voids.ts';
 
 /** Whether saving the order may have something to tell a hotel system. */
 export const concernsHotel = (order: OrderRecord): boolean =>

@@ -12,6 +12,7 @@ import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
+import { isExternalPosting, isOwnPosting } from '../../engine/settlement/tenders.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { FiscalStep } from '../fiscal-step.ts';
 import { FollowUps } from '../follow-ups.ts';
@@ -105,11 +106,11 @@ export class RoomPosting {
       );
     }
     try {
-      if (payment.paymenttype === 'ExternalPosting') {
+      if (isExternalPosting(payment)) {
         return await this.hotelRequests.chargeOutside(order, room, payment, sign);
       }
       // This form has no sign: sent as a void, it would charge the room again.
-      if (payment.paymenttype !== 'Posting' || sign < 0) throw false;
+      if (!isOwnPosting(payment) || sign < 0) throw false;
       return await this.hotelRequests.charge(order, room, authCode, payment, pageName);
     } catch (error) {
       if (error instanceof UnmappedCategory) throw this.failures.refusal(text('common.lbl29'), error.message);
@@ -151,7 +152,7 @@ export class RoomPosting {
     // Left on the device, it would look unpaid as soon as the network goes.
     await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
     await this.fiscalStep.requestEInvoice(order);
-    if (payment.paymenttype === 'ExternalPosting' && this.common.isPMSActive('VIEWPOINT')) {
+    if (isExternalPosting(payment) && this.common.isPMSActive('VIEWPOINT')) {
       const info = [this.hotelRequests.outletName, header.display_order_no, header.pax, reply.voucher_no];
       this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(reply.requestid), info.join(', '));
     }

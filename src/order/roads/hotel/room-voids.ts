@@ -2,17 +2,14 @@ import { inject, Injectable } from '@angular/core';
 import { messageOf } from '../../../core/api/refusal.ts';
 import { text } from '../../../core/texts/text.ts';
 import { OrderApiService } from '../../api/order-api.service.ts';
-import { isOn } from '../../engine/amounts.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
+import { isExternalPosting, isOwnPosting } from '../../engine/settlement/tenders.ts';
+import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { Reversals } from '../reversals.ts';
 import { HotelRequests } from './hotel-requests.ts';
 import { postedRoomInfoOf } from './posting-forms.ts';
-
-/** The payment was voided while its order is open, and the back office has yet to hear of it. */
-export const isVoidedNow = (payment: PaymentLine): boolean =>
-  !isLive(payment) && isOn(payment.currentvoidpayment);
 
 /** Takes room charges back from an outside hotel system. A failure is shown and stops nothing. */
 @Injectable({ providedIn: 'root' })
@@ -32,14 +29,25 @@ export class RoomVoids {
     return this.takeBack(orders, isLive);
   }
 
-  /** After whole orders were voided: the hotel's own form of posting has no void. */
-  tellOfStandingCharges(orders: OrderRecord[]): void {
-    const numbers = orders
-      .filter((order) =>
-        order.paymentdata.some((payment) => payment.paymenttype === 'Posting' && isLive(payment)),
-      )
-      .map((order) => order.guestdata.display_order_no);
+  /**
+   * After payments or, unless `isMeant` says which, whole orders were voided: a posting to the hotel's own system has
+   * no void, and one to an outside system none without the room.
+   */
+  tellOfStandingCharges(orders: OrderRecord[], isMeant: (payment: PaymentLine) => boolean = isLive): void {
+    const standing = orders.map(({ guestdata, paymentdata }) => ({
+      number: guestdata.display_order_no,
+      payments: paymentdata.filter(
+        (payment) =>
+          isMeant(payment) &&
+          (isOwnPosting(payment) || (isExternalPosting(payment) && !guestdata.roominfo)) &&
+          !this.reversals.isDone('chargevoid', payment),
+      ),
+    }));
+    const numbers = standing.flatMap(({ number, payments }) => (payments.length ? number : []));
     if (!numbers.length) return;
+    // A later save of the same order has the voided payment again.
+    for (const payment of standing.flatMap(({ payments }) => payments))
+      this.reversals.remember('chargevoid', payment);
     const message = `The room charge for ${numbers.join(', ')} still stands. It must be taken back at the hotel.`;
     this.failures.tell(text('common.lbl29'), message);
   }
@@ -49,7 +57,7 @@ export class RoomVoids {
       .filter((order) => order.guestdata.roominfo)
       .flatMap((order) =>
         order.paymentdata
-          .filter((payment) => payment.paymenttype === 'ExternalPosting' && isMeant(payment))
+          .filter((payment) => isExternalPosting(payment) && isMeant(payment))
           .map((payment) => this.voidCharge(order, payment)),
       );
     await Promise.all(voids);

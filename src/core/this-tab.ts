@@ -1,6 +1,7 @@
 /** Tells this tab's unsaved orders from those of the application's other tabs, which share the record store. */
 export const THIS_TAB = crypto.getRandomValues(new Uint32Array(2)).join('-');
 
+const LOCK = 'unsaved-orders ';
 const held = new Set<string>();
 
 /**
@@ -17,6 +18,13 @@ export function claimTab(tab: string): Promise<boolean> {
       return lock && new Promise<never>(() => undefined);
     };
     // Where locks are forbidden, an order restored twice is better than one that is lost.
-    navigator.locks.request(`unsaved-orders ${tab}`, { ifAvailable: true }, keep).catch(() => resolve(true));
+    navigator.locks.request(LOCK + tab, { ifAvailable: true }, keep).catch(() => resolve(true));
   });
+}
+
+/** The application's other tabs that still live, with those whose heirs they are. */
+export async function otherTabs(): Promise<string[]> {
+  const { held: names = [] } = (await navigator.locks?.query()) ?? {};
+  const tabs = names.flatMap(({ name }) => (name?.startsWith(LOCK) ? name.slice(LOCK.length) : []));
+  return tabs.filter((tab) => !held.has(tab));
 }
