@@ -1,6 +1,7 @@
 import { equal } from 'node:assert/strict';
 import type { Page, Request } from '@playwright/test';
 import { openOrderScreen, save } from '../e2e/order-steps.ts';
+import { TestTerminal } from '../back-office/core/test-terminal.ts';
 import type { OrderRecord } from '../src/order/engine/order-record.ts';
 import { median } from './figures.ts';
 import { enterLines, goOffline, SMALL_MENU } from './orders.ts';
@@ -35,13 +36,13 @@ const isPush = (request: Request) => request.url().endsWith('/sync/orders');
 const endOf = (request: Request) => request.timing().startTime + request.timing().responseEnd;
 
 /** Runs in the page: the batches one after the other, and nothing else. */
-async function sendPlainly({ address, bodies }: { address: string; bodies: string[] }) {
+async function sendPlainly({ address, bodies, acid }: { address: string; bodies: string[]; acid: string }) {
   const start = performance.now();
   let acknowledged = 0;
   for (const body of bodies) {
     const reply = await fetch(address, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
+      headers: { 'Content-Type': 'application/json', acid },
       body,
     });
     acknowledged += ((await reply.json()) as { saved_orders: unknown[] }).saved_orders.length;
@@ -80,7 +81,10 @@ async function round({ page, office }: Terminal) {
   await page.goto('/logo.svg');
   await office.stop();
   await office.start();
-  const plain = await page.evaluate(sendPlainly, batches);
+  const peer = new TestTerminal();
+  peer.url = office.url;
+  await peer.login('manager');
+  const plain = await page.evaluate(sendPlainly, { ...batches, acid: `Bearer ${peer.token}` });
   equal(plain.acknowledged, ORDERS);
   return { acknowledged, stored, plain: plain.time };
 }

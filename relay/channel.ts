@@ -4,11 +4,18 @@ export const CHANNEL = 'contactlessSocketSession';
 
 /** What joins the instances: a published text comes back to each of them, the publisher included. */
 export interface Channel {
-  publish(text: string): void;
+  /** `done` is called once the text is out of this instance's hands. */
+  publish(text: string, done: () => void): void;
   close(): void;
 }
 
 export type OpenChannel = (receive: (text: string) => void, log: Log) => Channel;
 
 /** For a relay that runs alone. */
-export const inProcessChannel: OpenChannel = (receive) => ({ publish: receive, close: () => undefined });
+export const inProcessChannel: OpenChannel = (receive) => ({
+  publish(text, done) {
+    receive(text);
+    done();
+  },
+  close: () => undefined,
+});

@@ -21,6 +21,8 @@ const ALLOWED_LIST = JSON.stringify(ALLOWED_EVENTS);
 const LARGEST_MESSAGE = 2_000_000;
 /** A client that leaves more bytes unread is cut off; it connects again and reloads what waits. */
 const MOST_UNREAD = 2 * LARGEST_MESSAGE;
+/** Of a client's messages that the channel hasn't taken. While there are more, nothing is read from it. */
+const MOST_UNSENT = 200;
 
 export interface RelayOptions {
   log: Log;
@@ -28,11 +30,19 @@ export interface RelayOptions {
   heartbeatMs?: number;
   /** Whether a connection is taken; every one, unless given. */
   allows?: (request: IncomingMessage) => boolean;
+  /** Whether a terminal's registration is; every one, unless given. */
+  admits?: Admits;
 }
+
+/** `data` are those of the registration. */
+export type Admits = (data: Message['data']) => Promise<boolean>;
 
 interface Client {
   socket: WebSocket;
   isAlive: boolean;
+  unsent: number;
+  /** While it is being asked whether this is a terminal. What comes from it and for it meanwhile waits. */
+  verdict?: Promise<boolean>;
   /** From the registration on. A later one replaces it. */
   registered?: { group: Group; id: string; outlet_id: string };
 }
@@ -46,12 +56,14 @@ export class ContactlessRelayServer {
   private readonly log: Log;
   private readonly channel: Channel;
   private readonly heartbeat: NodeJS.Timeout;
+  private readonly admits?: Admits;
 
   constructor(
     server: Server,
-    { log, openChannel = inProcessChannel, heartbeatMs = 30_000, allows }: RelayOptions,
+    { log, openChannel = inProcessChannel, heartbeatMs = 30_000, allows, admits }: RelayOptions,
   ) {
     this.log = log;
+    this.admits = admits;
     this.channel = openChannel((text) => this.deliver(text), log);
     this.heartbeat = setInterval(() => this.checkPulses(), heartbeatMs).unref();
     const sockets = new WebSocketServer({
@@ -84,7 +96,7 @@ export class ContactlessRelayServer {
   }
 
   private admit(socket: WebSocket): void {
-    const client: Client = { socket, isAlive: true };
+    const client: Client = { socket, isAlive: true, unsent: 0 };
     this.clients.add(client);
     socket
       .on('message', (bytes: RawData) => this.take(client, (bytes as Buffer).toString()))
@@ -98,6 +110,7 @@ export class ContactlessRelayServer {
   }
 
   private take(client: Client, text: string): void {
+    if (client.verdict) return void client.verdict.then((isGood) => isGood && this.take(client, text));
     const message = parseMessage(text);
     if (!message) return;
     this.log('NOTIFY', printable(message.event));
@@ -105,8 +118,17 @@ export class ContactlessRelayServer {
     const registration = REGISTRATIONS.get(message.event);
     if (registration) this.register(client, registration, message);
     else if (!ROUTES.has(message.event)) this.log('NOTIFY', 'Message event invalid or unknown');
-    else if (maySend(client, message)) this.channel.publish(text);
+    else if (maySend(client, message)) this.publish(client, text);
     else this.log('NOTIFY', 'Message refused: its sender is not registered for it');
+  }
+
+  private publish(client: Client, text: string): void {
+    client.unsent++;
+    pace(client);
+    this.channel.publish(text, () => {
+      client.unsent--;
+      pace(client);
+    });
   }
 
   private register(client: Client, { group, key }: Address, { data }: Message): void {
@@ -116,6 +138,20 @@ export class ContactlessRelayServer {
     client.registered = { group, id, outlet_id: printable(idOf(data['outlet_id'])) };
     const others = this.byKey.get(keyOf(group, id)) ?? new Set();
     this.byKey.set(keyOf(group, id), others.add(client));
+    if (group !== 'veltra' || !this.admits) return;
+    client.verdict = this.judge(client, this.admits(data));
+    pace(client);
+  }
+
+  /** Who isn't a terminal is cut off, so that a real one notices, and tries again. */
+  private async judge(client: Client, asked: Promise<boolean>): Promise<boolean> {
+    const isGood = await asked.catch(() => false);
+    client.verdict = undefined;
+    pace(client);
+    if (isGood) return true;
+    this.log('NOTIFY', 'Registration refused: the back office does not know its token');
+    client.socket.terminate();
+    return false;
   }
 
   private unregister(client: Client): void {
@@ -135,21 +171,36 @@ export class ContactlessRelayServer {
     if (!form) return;
     const bytes = Buffer.from(form);
     const line = `Sending Notification Event: ${printable(message.event)} to ${to.group}, outlet `;
-    for (const { socket, registered } of receivers) {
-      if (socket.bufferedAmount > MOST_UNREAD) socket.terminate();
-      if (socket.readyState !== WebSocket.OPEN) continue;
-      socket.send(bytes, { binary: false });
-      this.log('NOTIFY', line + registered?.outlet_id);
+    for (const client of receivers) {
+      if (client.verdict) void client.verdict.then((isGood) => isGood && this.send(client, bytes, line));
+      else this.send(client, bytes, line);
     }
+  }
+
+  private send({ socket, registered }: Client, bytes: Buffer, line: string): void {
+    if (socket.bufferedAmount > MOST_UNREAD) socket.terminate();
+    if (socket.readyState !== WebSocket.OPEN) return;
+    socket.send(bytes, { binary: false });
+    this.log('NOTIFY', line + registered?.outlet_id);
   }
 
   private checkPulses(): void {
     for (const client of this.clients) {
+      // Its answer to the last ping is among what isn't read.
+      if (client.socket.isPaused) continue;
       if (client.isAlive) client.socket.ping();
       else client.socket.terminate();
       client.isAlive = false;
     }
   }
+}
+
+/** Reads from the client only as fast as what it sends can be dealt with. */
+function pace({ socket, unsent, verdict }: Client): void {
+  const isBehind = !!verdict || unsent >= MOST_UNSENT;
+  if (isBehind === socket.isPaused) return;
+  if (isBehind) socket.pause();
+  else socket.resume();
 }
 
 function maySend({ registered }: Client, { event, data }: Message): boolean {

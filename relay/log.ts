@@ -3,7 +3,7 @@ export type Log = (tag: string, message: string) => void;
 const TAG_WIDTH = 8;
 
 /** Writes a turn's lines together: a delivery is one line, and a write for each would cost more than it. */
-export function logTo(write: (text: string) => void): Log {
+export function logTo(write: (text: string) => unknown): Log {
   let lines = '';
   let time = '';
   const flush = () => {

@@ -5,12 +5,15 @@ import type { Log } from './log.ts';
 const RETRY_MS = 200;
 /** After a restart of Redis: time for the other instances, which retry as often, to subscribe again too. */
 const GRACE_MS = 3 * RETRY_MS;
-/** Of all texts that Redis hasn't taken yet, in characters. */
+/** Of all texts that Redis hasn't taken yet, in bytes. */
 const MOST_WAITING = 16_000_000;
+/** What a waiting text takes beside its characters. */
+const OVERHEAD = 1000;
 
 interface Outgoing {
   number: number;
   text: string;
+  done: () => void;
 }
 
 /**
@@ -55,11 +58,14 @@ export class RedisChannel implements Channel {
       });
   }
 
-  publish(text: string): void {
-    if (this.waiting + text.length > MOST_WAITING)
-      return this.log('REDIS', 'Too much waits; message dropped');
-    this.waiting += text.length;
-    const outgoing = { number: this.published++, text };
+  publish(text: string, done: () => void): void {
+    const size = text.length + OVERHEAD;
+    if (this.waiting + size > MOST_WAITING) {
+      this.log('REDIS', 'Too much waits; message dropped');
+      return done();
+    }
+    this.waiting += size;
+    const outgoing = { number: this.published++, text, done };
     if (this.subscribed && !this.release && !this.held.length) void this.send(outgoing);
     else this.held.push(outgoing);
   }
@@ -85,8 +91,10 @@ export class RedisChannel implements Channel {
 
   private async send(outgoing: Outgoing): Promise<void> {
     const receivers = await this.publisher.publish(CHANNEL, outgoing.text).catch(() => 0);
-    if (receivers) this.waiting -= outgoing.text.length;
-    else {
+    if (receivers) {
+      this.waiting -= outgoing.text.length + OVERHEAD;
+      outgoing.done();
+    } else {
       this.held.push(outgoing);
       this.releaseSoon();
     }

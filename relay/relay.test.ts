@@ -1,4 +1,4 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -23,6 +23,13 @@ const terminal = (relay: { port: number }, outlet_id: unknown) =>
   client(relay, 'veltra_reg_outlet', { outlet_id });
 
 const megabytesOf = ({ pid }: Running) => Number(execFileSync('ps', ['-o', 'rss=', '-p', `${pid}`])) / 1024;
+
+/** Small messages for an outlet without terminals, as fast as they are taken. */
+const FLOOD = `
+  const socket = new (require('ws').WebSocket)('ws://127.0.0.1:' + process.argv[1]);
+  const text = '{"event":"new_order","data":{"outletunkid":9}}';
+  const send = () => { for (let n = 0; n < 500 && socket.bufferedAmount < 1e6; n++) socket.send(text); };
+  socket.on('open', () => setInterval(send, 10));`;
 
 const hasRedis = !spawnSync('redis-server', ['--version']).error;
 if (!hasRedis) console.warn('There is no redis-server: the relay is tested as a single instance only.');
@@ -98,6 +105,25 @@ describe.runIf(hasRedis)('two instances on one Redis', { timeout: 180_000 }, () 
     deaf.socket.resume();
     await once(deaf.socket, 'close');
     expect(deaf.heard.length).toBeLessThan(50);
+  });
+
+  it('stay small and deliver on time while a client floods one of them', async () => {
+    const flooded = await startRelay(redis);
+    onTestFinished(() => flooded.kill());
+    const [till, sender] = [await terminal(b, 40), await client(flooded)];
+    const flooder = spawn(process.execPath, ['-e', FLOOD, `${flooded.port}`]);
+    onTestFinished(() => void flooder.kill());
+    const delays: number[] = [];
+    for (let mark = 1; mark <= 60; mark++) {
+      const start = Date.now();
+      sender.send('new_order', { outletunkid: 40, mark });
+      await expect.poll(() => till.marks().at(-1), { ...PATIENCE, interval: 10 }).toBe(mark);
+      delays.push(Date.now() - start);
+      await new Promise((resolve) => setTimeout(resolve, 150));
+    }
+    // The usual one: this machine may have more to do than this.
+    expect(delays.sort((x, y) => x - y)[30]).toBeLessThan(500);
+    expect(megabytesOf(flooded)).toBeLessThan(350);
   });
 
   it('lose nothing that is sent while Redis is away or just back, and keep its order', async () => {

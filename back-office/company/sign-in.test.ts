@@ -26,13 +26,15 @@ it.each([
   expect(await terminal.post('authentication/getprivilege')).toEqual({ error: 'invalid_token' });
 });
 
-it('admits any PIN on a device after a first sign-in, until five were wrong', async () => {
+it('admits any PIN on a device after a first sign-in, until five were wrong, whatever was right between', async () => {
   await terminal.login('waiter');
-  const { token } = await loginResult();
+  let { token } = await loginResult();
   const byPin = (pin: string) => terminal.login({ authtype: 'PIN', pin, token });
-  expect(await byPin('3003')).toMatchObject({ ...ACCEPTED, user_name: 'cashier' });
-
-  for (let tries = 0; tries < 5; tries++) expect(await byPin('0000')).toMatchObject(REFUSED);
+  for (let tries = 0; tries < 5; tries++) {
+    expect(await byPin('3003')).toMatchObject({ ...ACCEPTED, user_name: 'cashier' });
+    ({ token } = await loginResult());
+    expect(await byPin('0000')).toMatchObject(REFUSED);
+  }
   expect(await byPin('1001')).not.toMatchObject({ user_name: 'admin' });
   expect(await loginResult()).toEqual({ limitcross: 'YES', front_office: { result: 'FRONT_LOGIN_FAILED' } });
   expect(await terminal.call('frontservice/getRatePlan')).toEqual({ error: 'invalid_token' });
@@ -97,11 +99,14 @@ it("changes the expired password of the token's user only, who can do nothing el
   expect(await terminal.login('newhire', 'fresh-pass')).toMatchObject({ ...ACCEPTED, forcereset: '0' });
 });
 
-it("doesn't let the worker's tokenless road reach other paths", async () => {
+it('believes nobody without a token, also in the tunnels of the synchronisation', async () => {
   const [{ userunkid }] = await terminal.demo('table/user?username=admin');
-  expect(await terminal.post('sync/post', { url: 'authentication/getprivilege', userunkid })).toEqual({
-    error: 'invalid_token',
-  });
+  for (const [tunnel, url] of [
+    ['sync/post', 'order/sync_list'],
+    ['sync/post', 'order/get'],
+    ['sync/orders', 'order/saveall'],
+  ])
+    expect(await terminal.post(tunnel, { url, userunkid, data: '{}' })).toEqual({ error: 'invalid_token' });
 });
 
 it('switches to the front with the credentials of the newest password', async () => {

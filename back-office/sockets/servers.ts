@@ -6,8 +6,8 @@ import { AppEnvironment, type SocketName } from '../../src/core/app-environment.
 
 /** Whether a connection may be opened: pages of other sites are kept out. */
 export type Gate = (request: IncomingMessage) => boolean;
-/** Takes over an HTTP server, and answers with the way to drop all its connections. */
-type Attach = (server: Server, allows: Gate) => () => void;
+/** Takes over an HTTP server, and answers with the way to drop all its connections. `api` is the back office's. */
+type Attach = (server: Server, allows: Gate, api: string) => () => void;
 
 const USUAL_PORT = 8990;
 /** Below the ports that the system hands out, in blocks of eight. */
@@ -20,6 +20,8 @@ const drops: (() => void)[] = [];
 
 /** Where each server listens, once they have been started. */
 export const socketPorts: Partial<Record<SocketName, number>> = {};
+/** For the start page, beside `environment.js`. */
+export const socketPortsScript = (): string => `globalThis.socketPorts = ${JSON.stringify(socketPorts)};\n`;
 
 /** Declares a server that starts and stops with the back office. */
 export function socketServer(name: SocketName, attach: Attach): void {
@@ -48,14 +50,13 @@ export function portBeside(officePort: number, name: SocketName): number {
 }
 
 export async function startSocketServers(office: AddressInfo, allows: Gate): Promise<void> {
+  const host = /^(::|0\.0\.0\.0)$/.test(office.address) ? 'localhost' : office.address;
+  const api = `http://${host.includes(':') ? `[${host}]` : host}:${office.port}/index.php/`;
   for (const [name, attach] of declared) {
     const server = createServer();
     const listen = (port: number) => once(server.listen(port, office.address), 'listening');
-    drops.push(attach(server, allows));
-    await listen(portBeside(office.port, name)).catch((error: Error) => {
-      if (office.port === USUAL_PORT) console.warn(`The socket server ${name} has moved: ${error.message}`);
-      return listen(0);
-    });
+    drops.push(attach(server, allows, api));
+    await listen(portBeside(office.port, name)).catch(() => listen(0));
     socketPorts[name] = (server.address() as AddressInfo).port;
   }
 }

@@ -80,7 +80,8 @@ export class OrderExchangeService {
     const orders = await this.readOrders(signal);
     run.orders = new Map(orders.map((order) => [keyOf(order), order]));
     run.seen = new Map(orders.map((order) => [keyOf(order), versionOf(order)]));
-    run.notifications = await this.databaseService.getAllNotification();
+    run.notifications =
+      (await this.databaseService.getAllNotification().catch((error) => this.log(error))) ?? [];
     const unposted = orders.filter((order) => order.hotelPending);
     if (unposted.length) await this.pendingPostings.beforeSave(unposted);
     run.reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));

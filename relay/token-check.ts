@@ -1,0 +1,19 @@
+import type { Admits } from './contactless-relay-server.ts';
+import { idOf } from './messages.ts';
+
+const PATIENCE_MS = 5000;
+
+/** Lets those register as terminals for whom the back office counts the guests' orders. `api` ends in "index.php/". */
+export function knownTo(api: string): Admits {
+  return async ({ acid, outlet_id, companyunkid, userunkid }) => {
+    const data = JSON.stringify({ outletunkid: idOf(outlet_id) });
+    const response = await fetch(`${api}servicecontroller/doPost`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', acid: `Bearer ${String(acid)}` },
+      body: JSON.stringify({ companyunkid, userunkid, url: 'contactless/getordercount', data }),
+      signal: AbortSignal.timeout(PATIENCE_MS),
+    });
+    const reply = (await response.json()) as { status?: unknown };
+    return reply.status === 'success';
+  };
+}
