@@ -72,6 +72,11 @@ test('ten are ordered, come in two deliveries, and three go back', async ({ page
   await inv.show(page, 'GRN-0006');
   await expect(inv.detail(page)).toContainText('PO-0009');
   expect(await inv.printed(page)).toContain('630.00');
+  // The stock is full, with the goods of this very receipt.
+  const [{ itemmasterunkid: item }] = await office.demo<{ itemmasterunkid: string }[]>(
+    `table/item?name=${SAFFRON}`,
+  );
+  await office.demo('table/stock_limit', { where: { max: 100 }, set: { item, max: before + 10 } });
   await inv.act(page, 'Recall');
   await inv.save(page);
   await expect(inv.rows(page, 'GRN-0006')).toContainText('630.00');
@@ -141,6 +146,49 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await button(page, 'Save').click();
   await dismissAlert(page, 'changed on another terminal');
   expect(await inv.stockOnHand(office, WINE)).toBe(before + 48);
+});
+
+test("neither a save without an answer nor a form that is left touches another terminal's work", async ({
+  page,
+  openBrowser,
+  office,
+}) => {
+  const phone = await inv.openBoth(page, openBrowser);
+  for (const terminal of [page, phone]) {
+    await inv.openRegister(terminal, 'Goods receipt');
+    await inv.show(terminal, 'GRN-0002');
+  }
+  const before = await inv.stockOnHand(office, 'Coffee beans');
+  await inv.act(page, 'Recall');
+  await field(page, 'Remark').fill('Rang twice');
+  await office.demo('faults', { path: SAVE, kind: 'lose-request', times: 1 });
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'may have been saved');
+
+  await inv.act(phone, 'Recall');
+  await inv.answer(phone, 'Unlock');
+  await inv.type(phone, 'Coffee', { Quantity: '26' });
+  await inv.save(phone);
+  const corrected = await inv.stockOnHand(office, 'Coffee beans');
+  expect(corrected).toBeGreaterThan(before);
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'changed on another terminal');
+  expect(await inv.stockOnHand(office, 'Coffee beans')).toBe(corrected);
+
+  await inv.show(phone, 'GRN-0002');
+  await inv.act(phone, 'Recall');
+  await expect(inv.form(phone)).toBeVisible();
+  const held = await office.demo('table/lock');
+  expect(held).toHaveLength(1);
+  // The remark alone is worth a question, but for who means to leave.
+  await button(page.getByRole('banner'), 'Menu').click();
+  await button(page.locator('ion-menu'), 'Goods return').click();
+  await inv.answer(page, 'Cancel');
+  const asked = page.waitForRequest((sent) => !!sent.postData()?.includes('checkislock'));
+  await button(page, 'Cancel').click();
+  await (await asked).response();
+  await inv.backInRegister(page);
+  expect(await office.demo('table/lock')).toEqual(held);
 });
 
 test('a direct receipt is priced, recalled and corrected', async ({ page, office }) => {

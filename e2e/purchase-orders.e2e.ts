@@ -110,6 +110,8 @@ test('prices follow vendor and unit, and a save that fails loses nothing', async
   await button(page, 'Save').dblclick();
   await dismissAlert(page, 'may have been saved');
   await expect(inv.grandTotal(page)).toHaveText('1440.00');
+  await button(page, 'Save').click();
+  await inv.answer(page, 'Cancel');
   expect(await office.demo(`requests?path=${SAVE}`)).toHaveLength(2);
   await button(page, 'Cancel').click();
   await inv.answer(page, 'Yes');
@@ -126,6 +128,48 @@ test('prices follow vendor and unit, and a save that fails loses nothing', async
   await expect(field(inv.line(page, WINE), 'Price')).toHaveValue('5.00');
   await inv.save(page);
   await expect(inv.rows(page, '1440.00')).toHaveCount(2);
+});
+
+test('what has come stays ordered, and one retired item holds up no other', async ({ page, office }) => {
+  const other = { askforapprovepo: '0' };
+  await office.demo('table/outlet', {
+    where: { outlet_name: 'Central Store' },
+    set: { outletconfiglist: { other } },
+  });
+  await inv.openInventory(page);
+  await inv.show(page, 'PO-0008');
+  await inv.act(page, 'Receive');
+  await inv.line(page, 'Squid').getByRole('checkbox').click();
+  await inv.type(page, 'Squid', { Receiving: '3' });
+  await button(page, 'Continue').click();
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'invoice number');
+  await expect(field(page, 'Vendor invoice')).toBeFocused();
+  await page.keyboard.type('S-1');
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'GRN-0005');
+  await inv.backInRegister(page);
+
+  await inv.show(page, 'PO-0008');
+  await inv.act(page, 'Recall');
+  await inv.type(page, 'Squid', { Quantity: '2' });
+  await dismissAlert(page, 'come already');
+  await expect(field(inv.line(page, 'Squid'), 'Quantity')).toHaveValue('3');
+  await expect(inv.line(page, 'Squid').getByRole('button', { name: /Squid|Remove|kg/ })).toHaveCount(0);
+  await inv.save(page);
+
+  await office.demo('table/item', { where: { name: 'Mussels' }, set: { retired: 1 } });
+  await inv.show(page, 'PO-0008');
+  await inv.act(page, 'Receive');
+  await expect(inv.line(page, 'Mussels').getByRole('checkbox')).toHaveCount(0);
+  await inv.line(page, 'prawns').getByRole('checkbox').click();
+  await button(page, 'Continue').click();
+  await expect(inv.line(page, 'prawns')).toBeVisible();
+  await button(page, 'Cancel').click();
+  await inv.show(page, 'PO-0008');
+  await inv.act(page, 'Complete');
+  await inv.answer(page, 'Yes');
+  await expect(inv.rows(page, 'PO-0008')).toContainText('Completed');
 });
 
 test('two browsers on one order', async ({ page, openBrowser, office }) => {
@@ -159,8 +203,10 @@ test('two browsers on one order', async ({ page, openBrowser, office }) => {
   await inv.save(page);
   await inv.show(page, 'PO-0008');
   await inv.act(phone, 'Approve');
-  await inv.show(phone, /PO-0008.*Approved/s);
+  await dismissAlert(phone, 'changed on another terminal');
   await expect(inv.line(phone, 'Squid')).toContainText('9.00 kg');
+  await inv.act(phone, 'Approve');
+  await inv.show(phone, /PO-0008.*Approved/s);
 
   await inv.act(page, 'Recall');
   await dismissAlert(page, 'changed on another terminal');

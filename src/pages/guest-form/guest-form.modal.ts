@@ -1,4 +1,12 @@
-import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  Injector,
+  type OnInit,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { isOn } from '../../core/records/values.ts';
@@ -53,6 +61,8 @@ export class GuestFormModal extends Dialog<GuestFormResult> implements OnInit {
 
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
 
   ngOnInit(): void {
     const { birthdate, anniversary, isNew } = this.guestFormData;
@@ -85,6 +95,8 @@ export class GuestFormModal extends Dialog<GuestFormResult> implements OnInit {
     this.zqAlert.showNotification(
       complaint === 'marked' ? 'Please fill up all the highlighted field.' : text(PROBLEMS[complaint]),
     );
+    const focusFirstWrong = () => this.element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
+    afterNextRender(focusFirstWrong, { injector: this.injector });
   }
 
   private async pick(field: 'saluation' | 'country', title: TextKey, names: string[]): Promise<void> {

@@ -128,7 +128,7 @@ export class IndentPage implements OnInit {
         label: text('common_report.lbl_issue'),
         icon: 'arrow-redo-outline',
         place: 'main',
-        fresh: true,
+        lock: InventoryFolioType.indent,
         offered: this.offers('issue'),
         run: (indent, place) => this.issueToST(indent, place),
       },
@@ -195,8 +195,11 @@ export class IndentPage implements OnInit {
 
   private async issueToST(issued: Indent, { lastSelectedFilters }: RegisterPlace): Promise<void> {
     const lines = issued.item_detail;
-    if (!this.invItems.checkInactiveLines('INDENT', lines)) return;
-    if (!(await this.invItems.checkInactiveUnit(lines, (line) => line.itemmasterunkid))) return;
+    const mayGoOn =
+      this.invItems.checkInactiveLines('INDENT', lines) &&
+      (await this.invItems.checkInactiveUnit(lines, (line) => line.itemmasterunkid));
+    // Without the form nobody would release the lock.
+    if (!mayGoOn) throw null;
     await this.nav.setRoot('NewStockTransferFormPage', { issued, lastSelectedFilters });
   }
 
@@ -227,10 +230,9 @@ function detailOf({ indent_detail: header, item_detail }: Indent, tab: string): 
   ];
   const columns: Column<IndentLine>[] = [
     { label: text('front_common.lbl_item'), text: (line) => line.name },
-    { label: text('front_common.lbl_quantity'), width: 140, text: (line) => quantity(line.quantity, line) },
+    { label: text('front_common.lbl_quantity'), text: (line) => quantity(line.quantity, line) },
     {
       label: text('front_common.lbl_auth_quantity'),
-      width: 140,
       strong: true,
       hidden: () => tab !== RECEIVED,
       text: (line) => quantity(line.auth_qty, line),

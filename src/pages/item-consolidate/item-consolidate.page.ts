@@ -27,12 +27,12 @@ import { CommonActions, type VendorChoice } from '../shared/inventory/common-act
 import { money, quantity, type Column, type LineTable } from '../shared/inventory/grid.ts';
 import { LineGridComponent } from '../shared/inventory/line-grid.component.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
+import { VendorList } from '../shared/inventory/vendor-list.ts';
 
 const NOTICE_MS = 3000;
 
 const entry = (label: TextKey, field: 'rate' | 'order_qty'): Column<Line> => ({
   label: text(label),
-  width: 104,
   atOnce: true,
   text: (line) => line[field],
   enter: (line, _, typed) => (line[field] = typed),
@@ -78,7 +78,7 @@ export class ItemConsolidatePage implements OnInit {
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('INVENTORY');
   private itemList: Line[] = [];
-  private vendors: VendorChoice[] = [];
+  private readonly vendors = new VendorList();
   private catalog = new ItemCatalog();
   /** The list before the user has changed anything in it. */
   private proposed = '[]';
@@ -90,25 +90,22 @@ export class ItemConsolidatePage implements OnInit {
     ticks: { has: (line) => line.checked, set: (line, isTicked) => (line.checked = isTicked) },
     columns: [
       { label: text('purchaseorder.lbl_poitem'), text: (line) => line.name },
-      { label: text('inventoryitem.lbl_authqty'), width: 120, text: (line) => quantity(line.auth_qty, line) },
-      { label: text('purchaseorder.lbl_stockonhand'), width: 120, text: (line) => line.stock_on_hand },
-      { label: text('purchaseorder.lbl_minstock'), width: 120, text: (line) => quantity(line.min_qty, line) },
+      { label: text('inventoryitem.lbl_authqty'), text: (line) => quantity(line.auth_qty, line) },
+      { label: text('purchaseorder.lbl_stockonhand'), text: (line) => line.stock_on_hand },
+      { label: text('purchaseorder.lbl_minstock'), text: (line) => quantity(line.min_qty, line) },
       {
         label: text('purchaseorder.lbl_recomqty'),
-        width: 128,
         text: (line) => quantity(line.recomm_qty, line),
       },
       entry('common.lbl_price', 'rate'),
       entry('item.lblorderqty', 'order_qty'),
       {
         label: text('purchaseorder.lbl_posubtotal'),
-        width: 96,
         strong: true,
         text: (line) => money(numberOf(line.rate) * numberOf(line.order_qty)),
       },
       {
         label: text('purchaseorder.lbl_vendor'),
-        width: 180,
         long: true,
         words: true,
         text: (line) => (line.vendor ? line.vendorname : 'Select Vendor'),
@@ -118,13 +115,16 @@ export class ItemConsolidatePage implements OnInit {
   };
 
   ngOnInit(): void {
-    this.nav.mayLeave = async () =>
-      JSON.stringify(this.itemList) === this.proposed || !!(await this.confirmLoss());
+    this.nav.work = {
+      isUnderWay: () => JSON.stringify(this.itemList) !== this.proposed,
+      giveUp: async () => !!(await this.confirmLoss()),
+    };
     void this.failures.attempt(() => this.loadConsolidateItemList());
   }
 
   protected async assignVendor(): Promise<void> {
-    const chosen = await this.actions.pickVendor(this.vendors);
+    const vendors = await this.knownVendors();
+    const chosen = vendors && (await this.actions.pickVendor(vendors));
     if (chosen) for (const line of this.itemList) setVendor(line, chosen);
   }
 
@@ -132,6 +132,8 @@ export class ItemConsolidatePage implements OnInit {
     const lines = this.itemList.filter((line) => line.checked);
     if (!lines.length)
       return this.failures.tell(text('order.lbl_cannotcontinue'), text('common.lbl_selectitem'));
+    // Their names have not been in sight till now.
+    if (!this.vendors.isKnown) return void (await this.knownVendors());
     const lacking = lines.find((line) => !line.vendor || numberOf(line.order_qty) <= 0);
     if (lacking) {
       const problem = lacking.vendor
@@ -158,28 +160,43 @@ export class ItemConsolidatePage implements OnInit {
   }
 
   private async loadConsolidateItemList(): Promise<void> {
-    const [asked, catalog, vendors] = await Promise.all([
+    const [asked, catalog] = await Promise.all([
       this.indentService.getItemConsolidateData(this.indentIds),
       this.invItems.getInventoryData(),
-      this.actions.vendors().catch(this.failures.log),
+      this.vendors.prepare(),
     ]);
     const levels = await this.invApi.getStockDetail(
       workingDay(),
       asked.map((item) => item.itemmasterunkid),
     );
     this.catalog = catalog;
-    this.vendors = vendors ?? [];
     this.itemList = asked.map((item) => {
       const level = levels.find((row) => sameId(row.itemmasterunkid, item.itemmasterunkid));
-      const line = consolidationLine(item, level, catalog, storedMaster.digits);
-      return { ...line, vendorname: vendors?.find(({ id }) => sameId(id, line.vendor))?.value ?? '' };
+      return consolidationLine(item, level, catalog, storedMaster.digits);
     });
+    this.nameVendors();
     this.proposed = JSON.stringify(this.itemList);
+  }
+
+  /** Reads them if that has failed before, and names those of the lines. */
+  private async knownVendors(): Promise<VendorChoice[] | undefined> {
+    const vendors = await this.vendors.read();
+    this.nameVendors();
+    return vendors;
+  }
+
+  /** A vendor that is no longer in use is none. */
+  private nameVendors(): void {
+    if (this.vendors.isKnown)
+      for (const line of this.itemList) setVendor(line, this.vendors.find(line.vendor));
   }
 
   /** Choosing the line's own vendor again takes it away. */
   private async openVendorSelection(line: Line, tap: Event): Promise<void> {
-    const chosen = await this.actions.chooseVendor(this.vendors, line.vendor, tap);
+    // An event forgets its control once it has been handled.
+    const anchor = { currentTarget: tap.currentTarget } as Event;
+    const vendors = await this.knownVendors();
+    const chosen = vendors && (await this.actions.chooseVendor(vendors, line.vendor, anchor));
     if (chosen) setVendor(line, sameId(chosen.id, line.vendor) ? undefined : chosen);
   }
 

@@ -10,6 +10,7 @@ import {
 } from '../../services/inventory/engine/folio.ts';
 import { catchUp, completesOrder, exceedsRemaining } from '../../services/inventory/engine/receiving.ts';
 import { InventoryFolioType, type PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
+import { furtherLines } from '../../services/inventory/engine/transfer.ts';
 import { isLive } from '../../services/inventory/engine/values.ts';
 import type { SavedFolio } from '../../services/inventory/grn.service.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
@@ -18,16 +19,29 @@ import { nameList } from '../../services/inventory/messages.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
-import { Failures } from '../../ui/failures.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
 import { folioForm } from '../shared/inventory/folio-form.ts';
-import { linesChanged } from '../shared/inventory/form-definition.ts';
+import { filtersOn, linesChanged } from '../shared/inventory/form-definition.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { ReceiveViewComponent, TOO_MUCH } from './receive-view.component.ts';
 
 const ALL_RECEIVED = 'All items of this PO has been fully received, do you want to mark it as complete?';
+
+/** What the live lines bring into the stock. */
+const goodsOf = ({ item_detail }: PricedFolio) =>
+  item_detail
+    .filter(isLive)
+    .map(({ name, linkmappingunkid: itemmasterunkid, qty: quantity, unitunkid, isvoid }) => ({
+      name,
+      itemmasterunkid,
+      quantity,
+      unitunkid,
+      isvoid,
+    }));
 
 /** Writes a new goods receipt or a recalled one. Given an order, it first asks what has come of it. */
 @Component({
@@ -53,7 +67,9 @@ export class NewGrnFormPage implements OnInit {
   private readonly invItems = inject(InventoryItemsService);
   private readonly poService = inject(PurchaseOrderService);
   private readonly loader = inject(LoaderService);
-  private readonly failures = new Failures('INVENTORY');
+  private readonly zqAlert = inject(AlertService);
+
+  private storedGoods: ReturnType<typeof goodsOf> = [];
 
   protected isTakenOver = false;
   protected readonly entry = folioForm({
@@ -69,15 +85,18 @@ export class NewGrnFormPage implements OnInit {
       return linesChanged(order_detail.foliounkid ?? '', item_detail, charge_detail);
     },
     cancelsUnasked: () => !!this.receivedOrder,
-    back: (): Promise<void> => {
-      const params = { lastSelectedFilters: this.lastSelectedFilters };
+    back: (savedOn): Promise<void> => {
+      const { lastSelectedFilters } = this;
       return this.receivedOrder
-        ? this.nav.setRoot('PurchaseOrderPage', params)
-        : this.nav.setRoot('GoodReceiptNotePage', params);
+        ? this.nav.setRoot('PurchaseOrderPage', { lastSelectedFilters })
+        : this.nav.setRoot('GoodReceiptNotePage', {
+            lastSelectedFilters: filtersOn(savedOn, lastSelectedFilters),
+          });
     },
   });
 
   ngOnInit(): void {
+    if (this.purchaseOrder.order_detail.foliounkid) this.storedGoods = goodsOf(this.purchaseOrder);
     if (!this.receivedOrder) void this.entry.editor.open();
   }
 
@@ -95,16 +114,16 @@ export class NewGrnFormPage implements OnInit {
     // "Cancel" would promise that nothing is saved.
     const no = { cancelButton: text('front_common.lbl_no') };
     const ask = () => unlessDismissed(this.invApi.confirm(ALL_RECEIVED, 'Mark complete', no));
-    receipt.order_detail.mark_po_complete = !!order && completesOrder(receipt) && !!(await ask());
+    receipt.order_detail.mark_po_complete =
+      !!order && completesOrder(receipt) && this.poService.mayComplete && !!(await ask());
     return true;
   }
 
   private async fitsInStock(): Promise<boolean> {
-    const lines = this.purchaseOrder.item_detail
-      .filter(isLive)
-      .map((line) => ({ ...line, itemmasterunkid: line.linkmappingunkid, quantity: line.qty }));
+    const { catalog } = this.entry.editor;
+    const lines = furtherLines(goodsOf(this.purchaseOrder), this.storedGoods, catalog);
     const question = { kind: 'GRN', limit: 'MAX', lines } as const;
-    return !lines.length || this.invItems.CheckMaxMinQtyOutlet(this.entry.editor.catalog, question);
+    return !lines.length || this.invItems.CheckMaxMinQtyOutlet(catalog, question);
   }
 
   /** No lock guards an order that is being received: another terminal, or a save whose reply was lost, may have been first. */
@@ -124,7 +143,8 @@ export class NewGrnFormPage implements OnInit {
   private saved({ order }: PurchaseFolio, { order_ids }: SavedFolio): void {
     if (!this.receivedOrder) return;
     if (isOn(order.is_received_from_po)) {
-      this.failures.tell('Alert', `GRN saved Successfully. Ref Number - ${order_ids?.[0] ?? ''}`);
+      const number = escapeHtml(order_ids?.[0] ?? '');
+      this.zqAlert.showSuccessMessage('Alert', `GRN saved Successfully. Ref Number - ${number}`);
     } else {
       // Nothing of the order is left on it, and the orders' filters mean nothing among the receipts.
       this.receivedOrder = this.lastSelectedFilters = undefined;

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, Input, type OnInit, output 
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import type { PricedFolio, ReceiptLine } from '../../services/inventory/engine/folio.ts';
@@ -16,6 +17,7 @@ import {
 } from '../../services/inventory/engine/receiving.ts';
 import type { PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
+import { inactiveName } from '../../services/inventory/inventory-items.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author } from '../../services/inventory/setup.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
@@ -25,7 +27,7 @@ import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { money, type LineTable } from '../shared/inventory/grid.ts';
+import { bareQuantity, money, type LineTable } from '../shared/inventory/grid.ts';
 import { LineGridComponent } from '../shared/inventory/line-grid.component.ts';
 
 export const TOO_MUCH = 'You cannot receive quantity greater than the remaining quantity!';
@@ -34,6 +36,10 @@ const ticks = {
   has: (line: ReceiptLine) => !!line.includeInGRN,
   set: (line: ReceiptLine, isTicked: boolean) => void (line.includeInGRN = isTicked),
 };
+
+/** What the company no longer uses can't be booked any more; the rest of its order can. */
+const isInUse = ({ isactive }: ReceiptLine) => !sameId(isactive, '0');
+const nameOf = (line: ReceiptLine) => (isInUse(line) ? line.name : inactiveName(line.name));
 
 /** The lines of an order with what remains of them, to tick what has come. */
 @Component({
@@ -48,51 +54,48 @@ export class ReceiveViewComponent implements OnInit {
   readonly taken = output<PricedFolio>();
   readonly left = output();
 
-  protected readonly money = money;
+  protected readonly bareQuantity = bareQuantity;
   protected readonly day = (grndate: string) => DateTimeUtil.formatedDate(grndate);
   protected history: HistoryGroup[] = [];
   protected hasOpenLines = false;
   protected readonly items: LineTable<ReceivingLine> = {
     heading: text('goods_receipt_note.lbl_items'),
     lines: () => this.receiving.lines,
-    ticks: { ...ticks, offered: (line) => !line.received },
+    ticks: { ...ticks, offered: (line) => !line.received && isInUse(line) },
     pointed: (line) => this.showReceiveHistory(line),
     columns: [
-      { label: text('purchaseorder.lbl_poitem'), text: (line) => line.name },
+      { label: text('purchaseorder.lbl_poitem'), text: nameOf },
       {
         label: text('goods_receipt_note.lbl_ordered_quantity'),
-        width: 112,
-        text: (line) => money(line.ordered_qty),
+        text: (line) => bareQuantity(line.ordered_qty, line),
       },
       {
         label: text('goods_receipt_note.lbl_remaining_quantity'),
-        width: 112,
-        text: (line) => money(line.remaining_qty),
+        text: (line) => bareQuantity(line.remaining_qty, line),
       },
       {
         label: text('goods_receipt_note.lbl_receiving'),
-        width: 128,
         atOnce: true,
         locked: (line) => !line.includeInGRN,
         text: (line) => (line.received ? text('goods_receipt_note.lbl_fully_received') : String(line.qty)),
         enter: (line, _, typed) => (line.qty = typed),
       },
-      { label: text('inventoryitem.lbl_unit'), width: 80, words: true, text: (line) => line.unit_name ?? '' },
+      { label: text('inventoryitem.lbl_unit'), words: true, text: (line) => line.unit_name ?? '' },
     ],
   };
   protected readonly charges: LineTable<ReceiptLine> = {
     heading: text('purchaseorder.lbl_poextracharge'),
     lines: () => (this.hasOpenLines ? this.receiving.charges : []),
-    ticks,
+    ticks: { ...ticks, offered: isInUse },
     columns: [
-      { label: text('purchaseorder.lbl_poextracharge'), text: (line) => line.name },
-      { label: text('purchaseorder.lbl_poprice'), width: 112, text: (line) => money(line.amount) },
+      { label: text('purchaseorder.lbl_poextracharge'), text: nameOf },
+      { label: text('purchaseorder.lbl_poprice'), text: (line) => money(line.amount) },
     ],
   };
 
   private readonly nav = inject(NavigatorService);
   private readonly invApi = inject(InventoryApiService);
-  private readonly poService = inject(PurchaseOrderService);
+  protected readonly poService = inject(PurchaseOrderService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
@@ -100,9 +103,10 @@ export class ReceiveViewComponent implements OnInit {
 
   ngOnInit(): void {
     this.receiving = receivePO(this.order);
-    this.nav.mayLeave = async () => {
-      const { lines, charges } = this.receiving;
-      return ![...lines, ...charges].some(ticks.has) || !!(await this.confirmLoss());
+    const { lines, charges } = this.receiving;
+    this.nav.work = {
+      isUnderWay: () => [...lines, ...charges].some(ticks.has),
+      giveUp: async () => !!(await this.confirmLoss()),
     };
     this.hasOpenLines = this.receiving.lines.some((line) => !line.received);
     this.showReceiveHistory();

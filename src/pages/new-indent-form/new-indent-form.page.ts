@@ -11,7 +11,6 @@ import {
   newIndentLine,
   type IndentHeader,
   type IndentLine as Line,
-  type IndentRecord,
   type IndentTab,
 } from '../../services/inventory/engine/indent.ts';
 import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
@@ -33,15 +32,6 @@ import { plain, quantity, type Column } from '../shared/inventory/grid.ts';
 import { Addressee } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { StockOnHand } from '../shared/inventory/stock-on-hand.ts';
-
-/** Indents carry no time of change: their quantities tell. */
-const partsOf = ({ indent_detail, item_detail }: IndentRecord) => [
-  indent_detail,
-  ...item_detail.map(({ isvoid, quantity, auth_qty }) => ({
-    isvoid,
-    modified_datetime: `${numberOf(quantity)} ${numberOf(auth_qty)}`,
-  })),
-];
 
 type Side = Pick<FormDefinition, 'fields' | 'tables'> & Partial<FormDefinition>;
 
@@ -110,8 +100,8 @@ export class NewIndentFormPage implements OnInit {
       number: () => header.indent_voucherno,
       storedId: () => header.indentunkid,
       lockType: InventoryFolioType.indent,
-      parts: () => partsOf(this.indent),
-      reread: async (id) => partsOf(await this.indentService.getIndentDetail(id)),
+      record: () => this.indent,
+      reread: (id) => this.indentService.getIndentDetail(id),
       send: () => this.send(),
       print: mayPrint ? (id) => this.invPrint.printIndent(id) : undefined,
       isChanged: () => linesChanged(header.indentunkid, this.indent.item_detail),
@@ -135,10 +125,10 @@ export class NewIndentFormPage implements OnInit {
     const table = lines.table([
       lines.nameColumn(text('front_common.lbl_item')),
       this.entry('front_common.lbl_quantity', 'quantity'),
-      { ...lines.unitColumn(), width: 96 },
+      lines.unitColumn(),
       stock.column,
     ]);
-    table.add.hidden = () => !store.isChosen;
+    table.add.lacks = store.lacks;
     return { fields: [store.field, this.remarkField, stock.field], tables: [table] };
   }
 
@@ -146,7 +136,7 @@ export class NewIndentFormPage implements OnInit {
     const { header, stock } = this;
     const columns: Column<Line>[] = [
       { label: text('front_common.lbl_item'), text: (line) => line.name },
-      { label: text('front_common.lbl_quantity'), width: 128, text: (line) => quantity(line.quantity, line) },
+      { label: text('front_common.lbl_quantity'), text: (line) => quantity(line.quantity, line) },
       this.entry('inventoryitem.lbl_authqty', 'auth_qty'),
       stock.column,
     ];
@@ -175,7 +165,6 @@ export class NewIndentFormPage implements OnInit {
   private entry(label: TextKey, field: 'quantity' | 'auth_qty'): Column<Line> {
     return {
       label: text(label),
-      width: 128,
       text: (line) => plain(line[field]),
       enter: (line, value) => this.lines.change(line, { [field]: value }),
     };

@@ -2,8 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import type { InventoryItem } from '../../core/records/master-data.ts';
 import type { Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import { round4, roundTo, toDecimals } from '../../order/engine/amounts.ts';
-import { storedMaster } from '../../order/stored-master.ts';
+import { round4, toDecimals } from '../../order/engine/amounts.ts';
 import { createDefaultManufacture } from '../../services/inventory/engine/defaults.ts';
 import type { StockVoucher } from '../../services/inventory/engine/records.ts';
 import {
@@ -20,7 +19,7 @@ import { Failures } from '../../ui/failures.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
 import type { Hint } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
-import { exactPrice, voucherColumns } from '../shared/inventory/voucher-columns.ts';
+import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
 import { MANUFACTURE } from '../shared/inventory/voucher-kinds.ts';
 
@@ -67,15 +66,15 @@ export class NewManufactureFormPage implements OnInit {
     headerfor: 'AddManufacturing',
     fields: [
       { ...this.editor.dateField, set: (day: string) => this.onDateChange(day) },
-      { ...this.editor.remarkField, left: () => this.remarkLeft() },
+      { ...this.editor.remarkField, left: (byTap) => this.remarkLeft(byTap) },
     ],
     tables: [
       this.lines.table([
         this.lines.nameColumn(),
         this.editor.quantityColumn(),
-        this.lines.unitColumn('price', RATE_DIGITS),
+        this.lines.unitColumn('price'),
         {
-          ...exactPrice(),
+          ...voucherColumns().price,
           enter: (line, price) => this.lines.change(line, { price }),
           hint: (line) => this.fetchedRate(line),
         },
@@ -96,9 +95,9 @@ export class NewManufactureFormPage implements OnInit {
     this.editor.computeAll();
   }
 
-  private remarkLeft(): void {
+  private remarkLeft(byTap: boolean): void {
     this.editor.computeAll();
-    warnOfOtherDays(this.zqAlert);
+    if (!byTap) warnOfOtherDays(this.zqAlert);
   }
 
   private async linesFor(items: InventoryItem[]): Promise<Line[]> {
@@ -114,7 +113,7 @@ export class NewManufactureFormPage implements OnInit {
     const rate = await this.invApi
       .getIngridientitemrate(id, this.method.id, header.filterdate)
       .catch(this.failures.log);
-    if (!rate) return { ...line, price: roundTo(this.knownRates.get(id) ?? line.price, storedMaster.digits) };
+    if (!rate) return { ...line, price: this.knownRates.get(id) ?? line.price };
     const { Ratetotal, BaseUnit: unitunkid, Baseunitname: unit_name } = rate;
     this.knownRates.set(id, catalog.convertPrice(id, Ratetotal, unitunkid, item.unitunkid));
     return { ...line, ...rate, price: round4(numberOf(Ratetotal)), unitunkid, unit_name };

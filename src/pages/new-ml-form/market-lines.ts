@@ -23,6 +23,7 @@ import { DocumentLines, itemChoices } from '../shared/inventory/document-lines.t
 import { plain, type LineTable } from '../shared/inventory/grid.ts';
 import { marketColumns } from '../shared/inventory/market-columns.ts';
 import { PricedTables } from '../shared/inventory/priced-tables.ts';
+import { VendorList } from '../shared/inventory/vendor-list.ts';
 
 const NO_VENDOR: VendorChoice = { id: '', value: 'Select Vendor', data: '' };
 
@@ -40,7 +41,7 @@ export class MarketLines {
   private readonly failures = new Failures('INVENTORY');
   private readonly taxes = new PricedTables();
   private catalog = new ItemCatalog();
-  private vendors: VendorChoice[] = [];
+  private readonly vendors = new VendorList();
 
   private readonly lines = new DocumentLines<Line>({
     keys: ['marketlisttranunkid', 'marketlistunkid'],
@@ -69,14 +70,12 @@ export class MarketLines {
       lines.nameColumn(),
       {
         ...qty,
-        width: 84,
         text: (line) => plain(line.qty),
         enter: (line, qty) => lines.change(line, { qty }),
       },
       lines.unitColumn('rate'),
       {
         ...price,
-        width: 104,
         enter: (line, rate) => lines.change(line, { rate }),
         hint: (line) => (showsLastPurchase() ? lines.lastPurchase(line, 'rate') : undefined),
       },
@@ -101,14 +100,15 @@ export class MarketLines {
       Object.assign(line, { updated: 0, isNew: false, oldtaxgroupunkid: line.taxgroupunkid });
     this.sumUp();
     await this.loader.during(async () => {
-      const vendors = this.actions.vendors().catch(this.failures.log);
+      const vendors = this.vendors.prepare();
       this.catalog = await this.invItems.getInventoryData(item_detail.map((line) => line.itemmasterunkid));
-      this.vendors = (await vendors) ?? [];
+      await vendors;
     });
   }
 
   async assignVendor(): Promise<void> {
-    const chosen = await this.actions.pickVendor(this.vendors, [NO_VENDOR]);
+    const vendors = await this.vendors.read();
+    const chosen = vendors && (await this.actions.pickVendor(vendors, [NO_VENDOR]));
     if (chosen) await this.setVendor(this.list().item_detail.filter(isLive), chosen);
   }
 
@@ -126,6 +126,7 @@ export class MarketLines {
   }
 
   private async linesFor(items: InventoryItem[]): Promise<Line[]> {
+    await this.vendors.prepare();
     const lines = await Promise.all(items.map((item) => this.initTran(item)));
     await this.takeVendorPrices(lines);
     return lines;
@@ -137,7 +138,7 @@ export class MarketLines {
       item,
       isOn(outletSettings().uselastpurchaserate) ? { last } : {},
     );
-    const usual = this.vendors.find(({ id }) => sameId(id, item.supplierunkid));
+    const usual = this.vendors.find(item.supplierunkid);
     const line = { ...newMarketLine(item, this.catalog, storedMaster.now()), ...last, rate };
     if (line.taxgroupunkid) line.taxgroup_name = this.taxes.taxName(line.taxgroupunkid);
     return { ...line, ...(usual && vendorFields(usual)) };
@@ -165,8 +166,12 @@ export class MarketLines {
 
   /** Choosing the line's own vendor again takes it away. */
   private async openVendorSelection(line: Line, tap: Event): Promise<void> {
-    const choices = this.vendors.length ? [NO_VENDOR, ...this.vendors] : [];
-    const chosen = await this.actions.chooseVendor(choices, line.vendor ?? '', tap);
+    // An event forgets its control once it has been handled.
+    const anchor = { currentTarget: tap.currentTarget } as Event;
+    const vendors = await this.vendors.read();
+    if (!vendors) return;
+    const choices = vendors.length ? [NO_VENDOR, ...vendors] : [];
+    const chosen = await this.actions.chooseVendor(choices, line.vendor ?? '', anchor);
     if (chosen) await this.setVendor([line], sameId(chosen.id, line.vendor) ? NO_VENDOR : chosen);
   }
 

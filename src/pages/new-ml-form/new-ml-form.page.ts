@@ -14,12 +14,10 @@ import { MarketListService } from '../../services/inventory/market-list.service.
 import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
+import { filtersOn, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
 import { money } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { MarketLines } from './market-lines.ts';
-
-const partsOf = ({ marketlist_detail, item_detail }: MarketListRecord) => [marketlist_detail, ...item_detail];
 
 /** Writes a new market list, a recalled one, or the copy of one. */
 @Component({
@@ -45,8 +43,8 @@ export class NewMarketListFormPage implements OnInit {
     number: () => this.header.voucher_no || text('setting.lbl_new'),
     storedId: () => this.header.marketlistunkid,
     lockType: InventoryFolioType.marketList,
-    parts: () => partsOf(this.order),
-    reread: async (id) => partsOf(await this.mlService.getMarketListDetail(id)),
+    record: () => this.order,
+    reread: (id) => this.mlService.getMarketListDetail(id),
     fields: [
       {
         type: 'date',
@@ -87,7 +85,10 @@ export class NewMarketListFormPage implements OnInit {
       : undefined,
     isChanged: () => linesChanged(this.header.marketlistunkid, this.order.item_detail),
     cancelTitle: 'Cancel Order',
-    back: () => this.nav.setRoot('MarketListPage', { lastSelectedFilters: this.lastSelectedFilters }),
+    back: (savedOn) =>
+      this.nav.setRoot('MarketListPage', {
+        lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
+      }),
   };
 
   ngOnInit(): void {

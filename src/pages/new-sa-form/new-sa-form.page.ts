@@ -70,6 +70,11 @@ export class NewStockAdjustmentFormPage implements OnInit {
         voucherColumns().amount,
       ]),
     ],
+    reread: async (id) => {
+      const stored = await this.invApi.getVoucherRecord<Line>(id);
+      stored.item_detail.forEach(splitSign);
+      return stored;
+    },
     failureCode: 'ZQ_N_SA_01',
     cancelTitle: 'Cancel Order',
   });

@@ -1,10 +1,15 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import type { InventoryItem } from '../../core/records/master-data.ts';
+import { isNonZero } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { createDefaultStockT } from '../../services/inventory/engine/defaults.ts';
 import type { IndentRecord } from '../../services/inventory/engine/indent.ts';
-import type { StockVoucher, VoucherLine } from '../../services/inventory/engine/records.ts';
+import {
+  InventoryFolioType,
+  type StockVoucher,
+  type VoucherLine,
+} from '../../services/inventory/engine/records.ts';
 import {
   computeTransfer,
   issueLine,
@@ -16,11 +21,12 @@ import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
+import { filtersOn } from '../shared/inventory/form-definition.ts';
 import type { LineTable } from '../shared/inventory/grid.ts';
 import { Addressee } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { StockOnHand } from '../shared/inventory/stock-on-hand.ts';
-import { exactPrice, voucherColumns } from '../shared/inventory/voucher-columns.ts';
+import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
 import { TRANSFER } from '../shared/inventory/voucher-kinds.ts';
 import { TransferChecksService, type TransferMarks } from './transfer-checks.service.ts';
@@ -64,15 +70,20 @@ export class NewStockTransferFormPage implements OnInit {
     caption: text('physicalstock.lbl_forwardstock'),
     fields: [
       { ...this.editor.dateField, set: (day: string) => this.onDateChange(day) },
-      this.destination.field,
+      // What an indent was granted for goes to the outlet that asked.
+      { ...this.destination.field, disabled: () => isNonZero(this.editor.header.indentunkid) },
       this.editor.remarkField,
       this.stock.field,
     ],
     tables: [this.table()],
+    holds: () =>
+      this.issued
+        ? { id: this.issued.indent_detail.indentunkid, type: InventoryFolioType.indent }
+        : { id: this.editor.header.voucherunkid, type: TRANSFER.lockType },
     mayBeSaved: () => this.passChecks(),
     send: () => this.editor.send(this.marks),
     failureCode: 'NEW_ST-01',
-    back: (isSaved) => this.back(isSaved),
+    back: (savedOn) => this.back(savedOn),
   });
 
   ngOnInit(): void {
@@ -103,11 +114,11 @@ export class NewStockTransferFormPage implements OnInit {
       lines.nameColumn(text('order.lbl49')),
       this.editor.quantityColumn(),
       lines.unitColumn('price'),
-      { ...this.editor.priceColumn(), ...exactPrice() },
+      this.editor.priceColumn(),
       voucherColumns().amount,
       { ...this.stock.column, label: text('common_report.lbl_sonhand') },
     ]);
-    table.add.hidden = () => !this.destination.isChosen;
+    table.add.lacks = this.destination.lacks;
     return table;
   }
 
@@ -123,10 +134,11 @@ export class NewStockTransferFormPage implements OnInit {
   }
 
   /** After an issue the filters are those of the indents, and mean nothing to the transfers. */
-  private back(isSaved?: boolean): Promise<void> {
-    const { lastSelectedFilters } = this;
-    if (!this.issued) return this.nav.setRoot('StockTransferPage', { lastSelectedFilters });
-    if (isSaved) return this.nav.setRoot('StockTransferPage');
-    return this.nav.setRoot('IndentPage', { indentTab: 'RECEIVED', lastSelectedFilters });
+  private back(savedOn?: string): Promise<void> {
+    const { issued, lastSelectedFilters } = this;
+    if (issued && !savedOn)
+      return this.nav.setRoot('IndentPage', { indentTab: 'RECEIVED', lastSelectedFilters });
+    const own = issued ? undefined : lastSelectedFilters;
+    return this.nav.setRoot('StockTransferPage', { lastSelectedFilters: filtersOn(savedOn, own) });
   }
 }

@@ -40,7 +40,6 @@ export class PhysicalStockPage implements OnInit {
     headerfor: 'physicalStock',
     emptyText: text('common.lbl_purchase_item_detail_physical'),
     statuses: { CREATED: 'Created', APPROVED: 'Approved', REJECTED: 'Rejected', PROCESSED: 'Processed' },
-    clearsSearch: true,
     voidedText: { tapped: VOIDED, found: VOIDED },
     request: () => ({
       showinactive: false,
@@ -50,15 +49,10 @@ export class PhysicalStockPage implements OnInit {
       pageno: 1,
       foliotypeunkid: Number(COUNT.lockType),
     }),
-    columns: [
-      {
-        label: text(COUNT.title),
-        width: 124,
-        long: true,
-        text: (line) => quantity(line.physicalstock, line),
-      },
-      { ...voucherColumns().price, width: 80 },
-      ...differenceColumns(),
+    columns: (header) => [
+      { label: text('physicalstock.lbl_physicalstock'), long: true, text: (line) => quantity(line.physicalstock, line) },
+      voucherColumns().price,
+      ...differenceColumns(() => header),
     ],
     recalls: (count) => count.voucher_detail.status === 'CREATED',
     actions: [

@@ -4,15 +4,23 @@ import { Privilege } from '../../core/privileges.ts';
 import { isOn, type Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { createDefaultPo, duplicateOf } from '../../services/inventory/engine/defaults.ts';
-import { InventoryFolioType, type PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
+import {
+  InventoryFolioType,
+  type PurchaseOrderLine,
+  type PurchaseOrderRecord,
+} from '../../services/inventory/engine/records.ts';
+import { numberOf } from '../../services/inventory/engine/values.ts';
 import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author, outletSettings } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
-import { partsOf, PricedEditor } from '../shared/inventory/priced-editor.ts';
+import { filtersOn, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
+import { PricedEditor } from '../shared/inventory/priced-editor.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
+
+/** What has come of a line is no longer to be ordered otherwise. */
+const receivedOf = ({ received_qty }: PurchaseOrderLine) => numberOf(received_qty);
 
 /** Writes a new purchase order, a recalled one, or the copy of one. */
 @Component({
@@ -36,6 +44,8 @@ export class NewPoFormPage implements OnInit {
     keys: ['purchaseordertranunkid', 'purchaseorderunkid'],
     useVendorPrice: isOn(outletSettings().fetchpricepo),
     showsLastPurchase: () => this.operation !== 'duplicate',
+    least: receivedOf,
+    locks: { unit: (line) => receivedOf(line) > 0 },
   });
 
   protected readonly form: FormDefinition = {
@@ -44,8 +54,8 @@ export class NewPoFormPage implements OnInit {
     number: () => this.header.orderno,
     storedId: () => this.header.purchaseorderunkid,
     lockType: InventoryFolioType.purchaseOrder,
-    parts: () => partsOf(this.purchaseOrder),
-    reread: async (id) => partsOf(await this.poService.getPoDetail(id)),
+    record: () => this.purchaseOrder,
+    reread: (id) => this.poService.getPoDetail(id),
     fields: [
       {
         type: 'date',
@@ -66,7 +76,6 @@ export class NewPoFormPage implements OnInit {
     ],
     tables: [this.editor.itemTable, this.editor.chargeTable],
     totals: this.editor.totalRows,
-    missing: () => (this.editor.hasVendor ? undefined : text('purchaseorder.lbl_selectvendor')),
     mayBeSaved: () => this.editor.confirmTotal(),
     send: () => this.send(),
     print: this.common.hasPrivilege(Privilege.printPurchaseOrder)
@@ -78,7 +87,10 @@ export class NewPoFormPage implements OnInit {
         this.purchaseOrder.item_detail,
         this.purchaseOrder.charge_detail,
       ),
-    back: () => this.nav.setRoot('PurchaseOrderPage', { lastSelectedFilters: this.lastSelectedFilters }),
+    back: (savedOn) =>
+      this.nav.setRoot('PurchaseOrderPage', {
+        lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
+      }),
   };
 
   ngOnInit(): void {

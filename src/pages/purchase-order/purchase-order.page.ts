@@ -85,7 +85,6 @@ export class PurchaseOrderPage implements OnInit {
       {
         ...button('reject'),
         offered: this.offers('reject'),
-        several: true,
         run: (order) => this.updatePO(order, 'REJECTED'),
       },
       {
@@ -106,7 +105,6 @@ export class PurchaseOrderPage implements OnInit {
       {
         ...button('approve'),
         offered: this.offers('approve'),
-        several: true,
         run: (order) => this.updatePO(order, 'APPROVED'),
       },
     ],
@@ -160,7 +158,7 @@ export class PurchaseOrderPage implements OnInit {
   private async completeOrUndoPo(order: Order, status: 'COMPLETED' | 'APPROVED'): Promise<string | void> {
     const isUndo = status === 'APPROVED';
     const question = text(isUndo ? 'front_common.lbl_undocomplete' : 'front_common.lbl_completepo');
-    if (!this.isActive(order) || !(await this.invApi.confirm(question))) return;
+    if (!(await this.invApi.confirm(question))) return;
     await this.loader.during(() => this.poService.completePo(order.order_detail.purchaseorderunkid, status));
     return text(isUndo ? 'front_common.lbl_appr' : 'front_common.lbl_completesuccessfully');
   }
@@ -171,9 +169,8 @@ export class PurchaseOrderPage implements OnInit {
     if (goesOn) await this.openPoForm('duplicate', place, order);
   }
 
-  private async receivePo(receivedOrder: Order, { lastSelectedFilters }: RegisterPlace): Promise<void> {
-    if (this.isActive(receivedOrder))
-      await this.nav.setRoot('NewGrnFormPage', { receivedOrder, lastSelectedFilters });
+  private receivePo(receivedOrder: Order, { lastSelectedFilters }: RegisterPlace): Promise<void> {
+    return this.nav.setRoot('NewGrnFormPage', { receivedOrder, lastSelectedFilters });
   }
 
   private async emailPo({ order_detail: { status, vendor, purchaseorderunkid } }: Order): Promise<void> {

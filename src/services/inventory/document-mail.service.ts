@@ -107,8 +107,6 @@ export class DocumentMailService {
         data: data.data,
         mrt,
         senderinfo: { ...senderinfo, senderemail, toemail, ccemail, subject, messagebody, emailFor },
-        // A vendor who gets an order twice delivers twice.
-        isSingleHit: '1',
       })
       .catch((failure: unknown) => {
         throw isUnanswered(failure) ? new Refusal(text('email.lbl_send_unanswered'), failure) : failure;

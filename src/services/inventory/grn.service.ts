@@ -31,9 +31,9 @@ export class GrnService {
   }
 
   async saveGrnDetail(folio: PurchaseFolio): Promise<SavedFolio> {
-    const { foliounkid, order_type } = folio.order;
+    const { order_type } = folio.order;
     try {
-      return await this.client.save<SavedFolio>('folio/save', [folio], !foliounkid, 'success');
+      return await this.client.save<SavedFolio>('folio/save', [folio], 'success');
     } catch (failure) {
       if (!(failure instanceof RequestError)) throw failure;
       throw new Refusal(failure.message + FAILURE_CODES[order_type], failure);

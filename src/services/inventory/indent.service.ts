@@ -20,13 +20,7 @@ export class IndentService {
 
   /** Also approves, rejects and completes, by the header's status. Gives the indent's id. */
   async saveIndentDetail(indent: IndentRecord): Promise<Id> {
-    const isNew = !indent.indent_detail.indentunkid;
-    const reply = await this.client.save<{ indentunkid: Id }>(
-      'inv_indent/saveIndent',
-      indent,
-      isNew,
-      'success',
-    );
+    const reply = await this.client.save<{ indentunkid: Id }>('inv_indent/saveIndent', indent, 'success');
     return reply.indentunkid;
   }
 

@@ -55,6 +55,8 @@ export class InventoryApiService {
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
+  /** The next lock is taken after it, for it may be the same one. */
+  private releasing?: Promise<void>;
 
   async getVendorList(): Promise<Vendor[]> {
     this.client.requireNetwork();
@@ -69,10 +71,9 @@ export class InventoryApiService {
   async getLastPurchaseDetail(itemId: Id): Promise<LastPurchaseInfo> {
     const query = `id=${encodeURIComponent(itemId)}&outletunkid=${outletId()}`;
     try {
-      const row = (
-        await this.client.ask<LastPurchaseInfo[] | null>(`inv_voucher/getlastpurchasedetails?${query}`, {})
-      )?.[0];
-      if (!row) throw new Refusal('');
+      const url = `inv_voucher/getlastpurchasedetails?${query}`;
+      const row = (await this.client.ask<LastPurchaseInfo[] | null>(url, {}))?.[0];
+      if (!row) return NEVER_BOUGHT;
       const { lastpurchaserate, lastpurchasedate, lastpurchaseunit, voucherno } = row;
       return { lastpurchaserate: numberOf(lastpurchaserate), lastpurchasedate, lastpurchaseunit, voucherno };
     } catch (failure) {
@@ -141,6 +142,7 @@ export class InventoryApiService {
 
   /** Resolves once this terminal holds the document's lock; rejects with nothing when the user leaves it to another. */
   async checkIsTranLock(id: Id, foliotypeunkid: InventoryFolioType): Promise<void> {
+    await this.releasing;
     const test = () => this.client.ask<Numeric>('tranlock/checkislock', { id, foliotypeunkid });
     if (isOn(await this.loader.during(test))) {
       const title = text('front_common.lbl_warning');
@@ -158,12 +160,21 @@ export class InventoryApiService {
       .catch(this.failures.log);
   }
 
-  getReason(id: number): Promise<Reason[]> {
-    return this.client.ask('reason/getreasonlist', { id });
+  /**
+   * Leaves a lock alone that another terminal has taken over. A page that is unloading gets no answer any more, and
+   * releases unasked. Never fails.
+   */
+  releaseLock(id: Id, foliotypeunkid: InventoryFolioType, isUnloading = false): Promise<void> {
+    const release = async () => {
+      const question = tunnel('tranlock/checkislock', { id, foliotypeunkid });
+      if (!isUnloading && isOn(accepted(await this.api.doPost<Numeric>(question), 200).data)) return;
+      await this.updateNetLock(id, foliotypeunkid, 0);
+    };
+    return (this.releasing = release().catch(this.failures.log));
   }
 
-  confirmVoid(): Promise<boolean> {
-    return this.confirm(text('common.lbl2'), undefined, { danger: true });
+  getReason(id: number): Promise<Reason[]> {
+    return this.client.ask('reason/getreasonlist', { id });
   }
 
   /** The usual question; `message` is HTML. */
@@ -176,10 +187,11 @@ export class InventoryApiService {
     return this.zqAlert.askConfirmation({ title, message, primaryButton, ...options });
   }
 
-  /** Asks whether to void, and why: the reason's id. Rejects with nothing when the user steps back. */
-  async askVoidReason(title = text('order.lbl22')): Promise<Id> {
+  /** Asks whether to void so many, and why: the reason's id. Rejects with nothing when the user steps back. */
+  async askVoidReason(title = text('order.lbl22'), count = 1): Promise<Id> {
     this.client.requireNetwork();
-    if (!(await this.confirmVoid())) throw null;
+    const chosen = count > 1 ? `<br><b>${count} ${text('front_common.lbl_record_selected')}</b>` : '';
+    if (!(await this.confirm(text('common.lbl2') + chosen, undefined, { danger: true }))) throw null;
     const reasons = await this.loader
       .during(() => this.getReason(InventoryReasonType.voidDocument))
       .catch((failure: unknown) => {
@@ -212,12 +224,15 @@ export class InventoryApiService {
     return this.client.ask('inv_voucher/list', filter);
   }
 
-  getVoucherRecord<Line extends VoucherLine>(id: Id): Promise<StockVoucher<Line>> {
-    return this.client.get('inv_voucher/getrecord', { id });
+  async getVoucherRecord<Line extends VoucherLine>(id: Id): Promise<StockVoucher<Line>> {
+    const voucher = await this.client.get<StockVoucher<Line>>('inv_voucher/getrecord', { id });
+    const header = voucher.voucher_detail;
+    header.filterdate = header.voucher_date ?? header.filterdate;
+    return voucher;
   }
 
   /** The one save of all four kinds of voucher. */
   savePhysicalStock(voucher: StockVoucher): Reply<unknown, { voucherId: Id }> {
-    return this.client.save('inv_voucher/saveps', voucher, !voucher.voucher_detail.voucherunkid, 'success');
+    return this.client.save('inv_voucher/saveps', voucher, 'success');
   }
 }

@@ -7,6 +7,10 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 
+/** The back office may have done what it was asked, or not. */
+export const wentUnanswered = (failure: unknown): boolean =>
+  isUnanswered(failure instanceof Refusal ? failure.reply : failure);
+
 /**
  * How every inventory request travels. Offline it says so and rejects with nothing; a reply that is no success
  * is thrown as a `Refusal`. Callers show both kinds of failure through `Failures`.
@@ -43,17 +47,11 @@ export class InventoryClient {
     return accepted(await this.api.doGet<Data>({ url, data }), word).data;
   }
 
-  /** Sends a whole document. A new one goes out once: a repeat would make a second, and book its stock again. */
-  async save<Extra>(
-    url: string,
-    record: object,
-    isNew: boolean,
-    word: SuccessWord = 200,
-  ): Reply<unknown, Extra> {
+  /** Sends a whole document. */
+  async save<Extra>(url: string, record: object, word: SuccessWord = 200): Reply<unknown, Extra> {
     this.requireNetwork();
-    const body = { ...tunnel(url, record), ...(isNew && { isSingleHit: '1' }) };
     try {
-      const send = (signal: AbortSignal) => this.api.doPostArray<unknown, Extra>(body, signal);
+      const send = (signal: AbortSignal) => this.api.doPostArray<unknown, Extra>(tunnel(url, record), signal);
       return accepted(await this.internetService.whileReachable(send), word);
     } catch (failure) {
       throw isUnanswered(failure) ? new Refusal(text('inventoryitem.lbl_save_unanswered'), failure) : failure;

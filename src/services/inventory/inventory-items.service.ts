@@ -3,8 +3,6 @@ import { DatabaseService } from '../../core/database/database.service.ts';
 import type { InventoryItem, InventoryUnit } from '../../core/records/master-data.ts';
 import { sameId, type Id, type Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import { roundTo } from '../../order/engine/amounts.ts';
-import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { escapeHtml } from '../../ui/html.ts';
@@ -26,8 +24,6 @@ export interface UnitQuestion {
   currentPrice: Numeric;
   /** The tap that the dropdown opens at. */
   myEvent: Event;
-  /** Of the new price; the currency's when left out. */
-  decimalPoint?: number;
 }
 
 export interface LimitQuestion {
@@ -104,14 +100,9 @@ export class InventoryItemsService {
     );
     if (!chosen || sameId(chosen.id, currentId)) return undefined;
     const { c_factor, base_unitunkid, unitunkid, unit_name } = chosen.unit;
-    const price = catalog.convertPrice(
-      itemId,
-      question.currentPrice,
-      current ? currentId : base_unitunkid,
-      unitunkid,
-    );
-    const digits = question.decimalPoint ?? storedMaster.digits;
-    return { price: roundTo(price ?? 0, digits), c_factor, base_unitunkid, unitunkid, unit_name };
+    const from = current ? currentId : base_unitunkid;
+    const price = catalog.convertPrice(itemId, question.currentPrice, from, unitunkid);
+    return { price: price ?? 0, c_factor, base_unitunkid, unitunkid, unit_name };
   }
 
   /** Moves lines off deactivated units, in place, and asks whether to go on with that. Pass copies. */

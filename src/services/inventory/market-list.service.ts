@@ -19,9 +19,8 @@ export class MarketListService {
 
   /** Also completes a list, by the header's status. Gives the list's id. */
   async saveMarketList(list: MarketListRecord): Promise<Id> {
-    const isNew = !list.marketlist_detail.marketlistunkid;
     const url = 'inv_marketlist/saveMarketlist';
-    return (await this.client.save<{ marketlistunkid: Id }>(url, list, isNew, 'success')).marketlistunkid;
+    return (await this.client.save<{ marketlistunkid: Id }>(url, list, 'success')).marketlistunkid;
   }
 
   async voidMarketListDetail(ids: Id[], voidreasonunkid: Id): Promise<void> {

@@ -1,8 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import type { Flag, Id } from '../../core/records/values.ts';
+import { Common } from '../../core/common.ts';
+import { Privilege } from '../../core/privileges.ts';
+import { isOn, type Flag, type Id } from '../../core/records/values.ts';
 import type { PurchaseOrderRecord, PurchaseOrderRow, VendorOrder } from './engine/records.ts';
 import { InventoryClient } from './inventory-client.ts';
-import { outletId } from './setup.ts';
+import { outletId, outletSettings } from './setup.ts';
 
 /** Purchase orders on the back office. Injected as `poService`. */
 @Injectable({ providedIn: 'root' })
@@ -34,18 +36,19 @@ export class PurchaseOrderService {
 
   /** Also approves and rejects, by the header's status. Gives the order's id. */
   async savePo(order: PurchaseOrderRecord): Promise<Id> {
-    const isNew = !order.order_detail.purchaseorderunkid;
-    const reply = await this.client.save<{ purchaseorderunkid: Id }>(
-      'inv_purchaseorder/savepo',
-      order,
-      isNew,
-    );
+    const reply = await this.client.save<{ purchaseorderunkid: Id }>('inv_purchaseorder/savepo', order);
     return reply.purchaseorderunkid;
   }
 
   /** The orders made from indents or from a market list, all in one request. */
   async saveMarketListPo(orders: VendorOrder[]): Promise<void> {
-    await this.client.save('inv_purchaseorder/save_ml_po', orders, true);
+    await this.client.save('inv_purchaseorder/save_ml_po', orders);
+  }
+
+  /** Where the outlet asks for approval, an order is completed only by who may approve it. */
+  get mayComplete(): boolean {
+    const needsApproval = isOn(outletSettings().askforapprovepo);
+    return !needsApproval || new Common().hasPrivilege(Privilege.approvePurchaseOrder);
   }
 
   /** "APPROVED" undoes a completion. */

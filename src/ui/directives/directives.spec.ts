@@ -15,7 +15,7 @@ import { SelectTextDirective } from './select-text.directive.ts';
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <form (submit)="heard.push('submit'); $event.preventDefault()" (clickOutside)="heard.push('outside')">
-      <input selectText [appInputRestriction]="mode" />
+      <input selectText [appInputRestriction]="mode" [decimals]="decimals" />
       <button no-double-click (click)="heard.push('press')"><span>Save</span></button>
     </form>
     <p isDatePicker="1" (clickOutside)="heard.push('close calendar')"></p>
@@ -23,12 +23,13 @@ import { SelectTextDirective } from './select-text.directive.ts';
 })
 class Form {
   mode: InputMode | '' = '';
+  decimals = Infinity;
   heard: string[] = [];
 }
 
-function show(mode: InputMode | '' = '') {
+function show(mode: InputMode | '' = '', decimals = Infinity) {
   const fixture = TestBed.createComponent(Form);
-  fixture.componentInstance.mode = mode;
+  Object.assign(fixture.componentInstance, { mode, decimals });
   fixture.detectChanges();
   const root = fixture.nativeElement as HTMLElement;
   return { root, heard: fixture.componentInstance.heard, field: root.querySelector('input')! };
@@ -53,6 +54,15 @@ describe('a restricted field', () => {
   });
 
   it.each([
+    [3, '1.2345{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}7', '17.234'],
+    [0, '12.5', '12.'],
+  ])('takes %d decimals of %s: %s', async (decimals, keys, expected) => {
+    const { field } = show('float', decimals);
+    await userEvent.type(field, keys);
+    expect(field.value).toBe(expected);
+  });
+
+  it.each([
     ['.', 'en-GB', '15050'],
     [',', 'en-GB', '150.50'],
     ['.', 'de-DE', '150.50'],
@@ -70,12 +80,36 @@ describe('a restricted field', () => {
 
   it.each([
     ['float', '12.50', true],
+    ['float', '12', true],
+    ['float', '-5.5', false],
     ['float', '1,5', false],
     ['integer', '12a', false],
     ['noSpecialChars', 'word 1', false],
     ['noSpace', 'a b', true],
   ])('in mode %s takes a pasted %s: %s', (mode, text, taken) => {
     expect(acceptsPaste(mode, text)).toBe(taken);
+  });
+
+  it.each([
+    ['', ' 7.25\n', '7.25'],
+    ['1.5', '.2', '1.5'],
+    ['1.5', '2', '1.52'],
+  ])('that holds "%s" makes of it with a pasted "%s": %s', (value, pasted, expected) => {
+    const { field } = show('float');
+    field.focus();
+    field.value = value;
+    field.setSelectionRange(value.length, value.length);
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', pasted);
+    const event = new ClipboardEvent('paste', {
+      clipboardData,
+      bubbles: true,
+      composed: true,
+      cancelable: true,
+    });
+    // The browser itself pastes only what a user does.
+    if (field.dispatchEvent(event)) field.setRangeText(pasted, value.length, value.length, 'end');
+    expect(field.value).toBe(expected);
   });
 });
 

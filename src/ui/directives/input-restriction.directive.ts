@@ -1,6 +1,14 @@
 import { Directive, inject, Input } from '@angular/core';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { acceptsCharacter, acceptsPaste, commaIsPoint, type InputMode } from './input-restriction.rules.ts';
+import type { Numeric } from '../../core/records/values.ts';
+import {
+  acceptsCharacter,
+  acceptsPaste,
+  commaIsPoint,
+  fitsDecimals,
+  isNumberMode,
+  type InputMode,
+} from './input-restriction.rules.ts';
 
 /**
  * Lets only some characters into a text field, or into the one inside the element. Keys that type
@@ -16,6 +24,8 @@ import { acceptsCharacter, acceptsPaste, commaIsPoint, type InputMode } from './
 })
 export class InputRestrictionDirective {
   @Input() appInputRestriction: InputMode | '' = '';
+  /** For an amount: its currency's decimals. */
+  @Input() decimals: Numeric = Infinity;
 
   private readonly storage = inject(StorageService);
 
@@ -30,23 +40,23 @@ export class InputRestrictionDirective {
 
   protected onPaste(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text/plain') ?? '';
-    const meant = this.withPoint(text);
-    if (!acceptsPaste(this.appInputRestriction, meant)) event.preventDefault();
+    const meant = this.withPoint(isNumberMode(this.appInputRestriction) ? text.trim() : text);
+    const { before, after } = aroundSelection(fieldOf(event));
+    const fits = fitsDecimals(before + meant + after, Number(this.decimals));
+    if (!fits || !acceptsPaste(this.appInputRestriction, meant, before, after)) event.preventDefault();
     else if (meant !== text) insertInstead(event, meant);
   }
 
   private admit(event: Event, character: string): void {
     const field = fieldOf(event);
     if (!field) return;
-    const { value } = field;
-    // Number fields have no selection to ask for.
-    const before = value.slice(0, field.selectionStart ?? value.length);
-    const after = value.slice(field.selectionEnd ?? value.length);
+    const { before, after } = aroundSelection(field);
     const meant = this.withPoint(character);
-    if (!acceptsCharacter(this.appInputRestriction, meant, before, after)) event.preventDefault();
+    const fits = fitsDecimals(before + meant + after, Number(this.decimals));
+    if (!fits || !acceptsCharacter(this.appInputRestriction, meant, before, after)) event.preventDefault();
     else if (meant !== character) insertInstead(event, meant);
     // The digit replaces a number that begins with zero.
-    else if (this.appInputRestriction === 'integer' && value.startsWith('0')) field.select();
+    else if (this.appInputRestriction === 'integer' && field.value.startsWith('0')) field.select();
   }
 
   private withPoint(text: string): string {
@@ -59,6 +69,15 @@ export class InputRestrictionDirective {
 function fieldOf(event: Event): HTMLInputElement | HTMLTextAreaElement | undefined {
   const [field] = event.composedPath();
   return field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement ? field : undefined;
+}
+
+/** Number fields have no selection to ask for: there it is the end. */
+function aroundSelection(field?: HTMLInputElement | HTMLTextAreaElement): { before: string; after: string } {
+  const { value = '', selectionStart = null, selectionEnd = null } = field ?? {};
+  return {
+    before: value.slice(0, selectionStart ?? value.length),
+    after: value.slice(selectionEnd ?? value.length),
+  };
 }
 
 /** A number field has no selection; it reads a decimal comma by itself. */

@@ -1,6 +1,7 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  ElementRef,
   inject,
   Input,
   type OnDestroy,
@@ -8,15 +9,16 @@ import {
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
-import { isUnanswered, Refusal } from '../../../core/api/refusal.ts';
+import { Refusal } from '../../../core/api/refusal.ts';
 import { RequestError } from '../../../core/api/server-reply.ts';
 import { text, TextPipe } from '../../../core/texts/text.ts';
 import { isLive } from '../../../services/inventory/engine/values.ts';
 import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
+import { wentUnanswered } from '../../../services/inventory/inventory-client.ts';
 import { warnOfOtherDays } from '../../../services/inventory/messages.ts';
 import { userId, workingDay } from '../../../services/inventory/setup.ts';
 import { HeaderComponent } from '../../../shell/header/header.component.ts';
-import { NavigatorService } from '../../../shell/navigator.service.ts';
+import { leaveField, NavigatorService } from '../../../shell/navigator.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { DateFieldComponent } from '../../../ui/fields/date-field.component.ts';
@@ -26,7 +28,8 @@ import { FormPickComponent } from '../../../ui/fields/form-pick.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
-import { stateOf, type DateField, type FormDefinition } from './form-definition.ts';
+import { contentOf } from './document-content.ts';
+import type { DateField, FormDefinition } from './form-definition.ts';
 import { LineGridComponent } from './line-grid.component.ts';
 import { TotalRowsComponent } from './total-rows.component.ts';
 
@@ -47,7 +50,11 @@ import { TotalRowsComponent } from './total-rows.component.ts';
     TotalRowsComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { '(window:pagehide)': 'releaseLock()', '(window:beforeunload)': 'holdBack($event)' },
+  host: {
+    '(window:pagehide)': 'releaseLock(true)',
+    '(pointerdown)': 'pressed = $event.target',
+    '(keydown)': 'pressed = null',
+  },
   templateUrl: './document-form.component.html',
   styleUrl: './document-form.component.css',
 })
@@ -55,29 +62,36 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   @Input({ required: true }) form!: FormDefinition;
 
   protected readonly today = workingDay();
+  /** By the last tap, until a key is pressed. */
+  protected pressed: EventTarget | null = null;
 
   private readonly invApi = inject(InventoryApiService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly nav = inject(NavigatorService);
   private readonly failures = new Failures('INVENTORY');
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private isSaving = false;
-  private opened!: ReturnType<typeof stateOf>;
-  /** An unanswered save may have been this form's own change. */
-  private isUnsure = false;
+  /** What the back office may hold: the document as it was opened, and what unanswered saves have sent since. */
+  private readonly own = new Set<string>();
+  private opened = '';
 
   ngOnInit(): void {
-    this.opened = stateOf(this.form.parts());
-    this.nav.mayLeave = async () => !this.wouldLose() || (await this.confirmLoss());
+    this.own.add((this.opened = contentOf(this.form.record())));
+    this.nav.work = { isUnderWay: () => this.wouldLose(), giveUp: () => this.confirmLoss() };
   }
 
   ngOnDestroy(): void {
     this.releaseLock();
   }
 
-  protected releaseLock(): void {
-    const id = this.form.storedId();
-    if (id && userId()) void this.invApi.updateNetLock(id, this.form.lockType, 0);
+  protected releaseLock(isUnloading = false): void {
+    const { id, type } = this.form.holds?.() ?? { id: this.form.storedId(), type: this.form.lockType };
+    if (id && userId()) void this.invApi.releaseLock(id, type, isUnloading);
+  }
+
+  protected isButton(target: EventTarget | null): boolean {
+    return target instanceof Element && !!target.closest('button, ion-button');
   }
 
   protected async setDate(field: DateField, control: DateFieldComponent, day: string): Promise<void> {
@@ -90,17 +104,19 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   protected async save(print = false): Promise<void> {
     if (this.isSaving) return;
     this.isSaving = true;
-    leaveCell();
+    leaveField();
+    let sent = '';
     try {
-      if (!(await this.mayBeSaved())) return;
+      if (!(await this.mayBeSaved()) || !(await this.mayBeSecond())) return;
       await this.loader.during(async () => {
         await this.checkUnchanged();
+        sent = contentOf(this.form.record());
         const id = await this.form.send();
         if (print) void this.form.print?.(id);
-        await this.form.back(true);
+        await this.form.back(this.form.fields.find((field) => field.type === 'date')?.value());
       });
     } catch (failure) {
-      this.isUnsure ||= failure instanceof Refusal && isUnanswered(failure.reply);
+      if (wentUnanswered(failure)) this.own.add(sent);
       const code = failure instanceof RequestError && this.form.failureCode;
       this.failures.report(failure, code ? { fallback: `${failure.message} - ${code}` } : {});
     } finally {
@@ -109,21 +125,16 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   }
 
   protected async cancel(): Promise<void> {
-    leaveCell();
+    leaveField();
     const asks = !this.form.cancelsUnasked?.() && this.form.isChanged();
     if (!asks || (await this.confirmLoss())) await this.form.back();
   }
 
-  /** Before a reload the browser asks in its own words. */
-  protected holdBack(unload: Event): void {
-    if (userId() && this.wouldLose()) unload.preventDefault();
-  }
-
-  /** Cancel is meant. Who opens another page may have forgotten this one, so that any new line counts, too. */
+  /** Cancel is meant. Who opens another page may have forgotten this one, so that any change counts. */
   private wouldLose(): boolean {
-    leaveCell();
-    const lines = this.form.tables.flatMap((table) => table.lines());
-    return this.form.isChanged() || lines.some((line) => line.isNew && isLive(line));
+    const { form } = this;
+    const isUnsaved = !form.storedId() && form.tables.some((table) => table.lines().some(isLive));
+    return isUnsaved || form.isChanged() || contentOf(form.record()) !== this.opened;
   }
 
   private async confirmLoss(): Promise<boolean> {
@@ -135,21 +146,31 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   /** Steps in a register take no lock, and "Unlock" takes it away: a save must not undo what came of them. */
   private async checkUnchanged(): Promise<void> {
     const id = this.form.storedId();
-    if (!id) return;
-    const { status, marks } = stateOf(await this.form.reread(id));
-    if (status !== this.opened.status || (marks !== this.opened.marks && !this.isUnsure))
+    if (id && !this.own.has(contentOf(await this.form.reread(id))))
       throw new Refusal(text('inventoryitem.lbl_changed_elsewhere'));
   }
 
-  private async mayBeSaved(): Promise<boolean> {
-    const hasLine = this.form.tables.some((table) => table.lines().some(isLive));
-    const problem = this.form.missing?.() || (hasLine ? '' : text('front_common.lbl_itemismandatory'));
-    if (problem) return this.failures.refusal(text('front_common.lbl_warning'), problem);
-    return (await this.form.mayBeSaved?.()) ?? true;
+  /** A new document whose save had no answer may be there already. */
+  private async mayBeSecond(): Promise<boolean> {
+    if (this.form.storedId() || this.own.size < 2) return true;
+    return !!(await unlessDismissed(this.invApi.confirm(text('inventoryitem.lbl_save_twice'))));
   }
-}
 
-/** A tap on a button doesn't take the focus on every device, and a cell counts only once it is left. */
-function leaveCell(): void {
-  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
+  private async mayBeSaved(): Promise<boolean> {
+    const { form } = this;
+    const title = text('front_common.lbl_warning');
+    const fields = form.fields.filter((field) => !field.hidden?.());
+    const problems = fields.map((field) => ('lacks' in field ? field.lacks?.() : undefined));
+    const at = problems.findIndex(Boolean);
+    if (at >= 0) {
+      // The warning gives the focus back to it.
+      const field = this.element.querySelector('.form')?.children[at];
+      field?.querySelector<HTMLElement>('input, textarea, button')?.focus();
+      return this.failures.refusal(title, problems[at] ?? '');
+    }
+    const hasLine = form.tables.some((table) => table.lines().some(isLive));
+    const problem = form.missing?.() || (hasLine ? '' : text('front_common.lbl_itemismandatory'));
+    if (problem) return this.failures.refusal(title, problem);
+    return (await form.mayBeSaved?.()) ?? true;
+  }
 }

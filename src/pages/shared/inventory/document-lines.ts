@@ -35,6 +35,8 @@ export interface LinesOptions<Line> {
   removedMark?: number;
   /** Further fields of a removed stored line. */
   removedFields?(line: Line): object;
+  /** This line keeps its item, and can't be removed. */
+  keeps?(line: Line): boolean;
   /** In place of the texts for items. */
   picker?: { title: string; noneLeft: string };
 }
@@ -61,30 +63,41 @@ export class DocumentLines<Line extends DocumentLine> {
     { heading = text('common_report.lbl61'), addLabel = text('purchaseorder.lbl_poadditem') } = {},
   ): Required<Pick<LineTable<Line>, 'add'>> & LineTable<Line> {
     const add = { label: addLabel, run: () => this.add() };
-    return { heading, columns, lines: () => this.options.lines(), add, remove: (line) => this.remove(line) };
+    return {
+      heading,
+      columns,
+      lines: () => this.options.lines(),
+      add,
+      remove: (line) => this.remove(line),
+      keeps: (line) => this.options.keeps?.(line) ?? false,
+    };
   }
 
   /** A tap on the name picks another item in its place. */
   nameColumn(label = text('purchaseorder.lbl_poitem')): Column<Line> {
-    return { label, text: (line) => line.name, pick: (line) => this.replace(line) };
+    return {
+      label,
+      text: (line) => line.name,
+      pick: (line) => this.replace(line),
+      locked: (line) => this.options.keeps?.(line) ?? false,
+    };
   }
 
   /** A change of unit converts the field `price`, and never the quantity. */
-  unitColumn(price?: keyof Line, decimalPoint?: number): Column<Line> {
+  unitColumn(price?: keyof Line): Column<Line> {
     const pick = async (line: Line, myEvent: Event) => {
       const change = await this.invItems.unitSelection(this.options.catalog(), {
         itemmasterunkid: this.options.itemOf(line),
         curr_unitunkid: line.unitunkid,
         currentPrice: price ? (line[price] as Numeric) : 0,
         myEvent,
-        decimalPoint,
       });
       if (!change) return;
       const { price: converted, ...unit } = change;
       this.change(line, { ...unit, ...(price && { [price]: converted }) } as Partial<Line>);
     };
     const shown = (line: Line) => line.unit_name || 'Select Unit';
-    return { label: text('inventoryitem.lbl_unit'), width: 64, words: true, text: shown, pick };
+    return { label: text('inventoryitem.lbl_unit'), words: true, text: shown, pick };
   }
 
   /** For a price column's `hint`: the last purchase of a line picked here. A tap puts it into the field `price`. */

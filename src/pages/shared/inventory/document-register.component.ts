@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, type ElementRef, inject, Input, ViewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { sameId } from '../../../core/records/values.ts';
 import { text, TextPipe } from '../../../core/texts/text.ts';
@@ -37,6 +38,7 @@ const TONES: Partial<Record<string, string>> = {
     FormPickComponent,
     HeaderComponent,
     IconDirective,
+    IonButton,
     IonContent,
     LineGridComponent,
     SearchFieldComponent,
@@ -47,7 +49,7 @@ const TONES: Partial<Record<string, string>> = {
   templateUrl: './document-register.component.html',
   styleUrl: './document-register.component.css',
 })
-export class DocumentRegisterComponent<Doc> {
+export class DocumentRegisterComponent<Doc extends object> {
   @Input({ required: true }) register!: DocumentRegister<Doc>;
 
   @ViewChild('panes', { static: true }) private panes!: ElementRef<HTMLElement>;
@@ -67,11 +69,6 @@ export class DocumentRegisterComponent<Doc> {
   protected showDay(day: string): void {
     this.register.day = day;
     void this.register.load();
-  }
-
-  protected search(searchText: string): void {
-    this.register.searchText = searchText;
-    this.register.list.search(searchText);
   }
 
   protected async chooseParty(tap: Event): Promise<void> {

@@ -1,15 +1,18 @@
 import { inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { ChoiceRow } from '../../../core/choice-row.ts';
+import { NetworkState, NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { sameId, type Id } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { isLive } from '../../../services/inventory/engine/values.ts';
 import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
-import { InventoryClient } from '../../../services/inventory/inventory-client.ts';
+import { InventoryClient, wentUnanswered } from '../../../services/inventory/inventory-client.ts';
 import { footnote } from '../../../services/inventory/messages.ts';
 import { outletId, workingDay } from '../../../services/inventory/setup.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import { contentOf } from './document-content.ts';
 import type {
   DocumentDetail,
   RegisterAction,
@@ -23,7 +26,7 @@ import { RegisterList, statusChoices, type StatusChoice } from './register-list.
 const VOIDED = 'VOIDED';
 
 /** What a register holds and does, for any kind of document. Made where `inject` works. */
-export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
+export class DocumentRegister<Doc extends object, Party extends ChoiceRow = ChoiceRow> {
   readonly kind: RegisterDefinition<Doc, Party>;
   readonly list = new RegisterList();
   readonly statuses: StatusChoice[];
@@ -37,6 +40,10 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
   party?: Party;
   /** The document in the pane. */
   current?: { id: Id; document: Doc; detail: DocumentDetail };
+  /** "Select all" opens none of its documents. */
+  isPaneEmpty = false;
+  /** The last reading of the list failed. It is read again once the back office can be reached. */
+  isBehind = false;
 
   private readonly invApi = inject(InventoryApiService);
   private readonly client = inject(InventoryClient);
@@ -58,9 +65,14 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
       icon: 'trash-outline',
       several: true,
       overList: true,
+      fresh: true,
       offered: (document, place) => kind.void.offered(document, place),
       run: (document, { ticked }) => this.voidAll(ticked, document),
     };
+    inject(NetworkStatusService)
+      .onNetworkChange()
+      .pipe(takeUntilDestroyed())
+      .subscribe((state) => state === NetworkState.Online && this.isBehind && void this.load());
   }
 
   get showsVoided(): boolean {
@@ -111,7 +123,9 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
   /** Reads the list. When that fails the old rows stay, none of them ticked. */
   async load(): Promise<void> {
     const turn = ++this.lastLoad;
+    this.isBehind = false;
     this.list.ticked = [];
+    this.search('');
     this.current = undefined;
     const rows = await this.failures.attempt(async () => {
       await this.loadParties();
@@ -124,9 +138,17 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
         tab,
       });
     });
-    if (!rows || turn !== this.lastLoad) return;
+    if (turn !== this.lastLoad) return;
+    this.isBehind = !rows;
+    if (!rows) return;
     this.list.fill(rows, this.status);
-    if (this.kind.clearsSearch) this.searchText = '';
+    // It may have been typed meanwhile.
+    this.list.search(this.searchText);
+  }
+
+  search(searchText: string): void {
+    this.searchText = searchText;
+    this.list.search(searchText);
   }
 
   /** The old rows go at once: the tab decides what may be done with them. */
@@ -139,14 +161,17 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
   /** A tap on a row chooses it alone; its box adds it or takes it away. */
   async select(row: RegisterRow, alone: boolean): Promise<void> {
     if (!isLive(row)) return this.warn(this.voidedText('tapped'));
+    this.isPaneEmpty = false;
     if (alone) this.list.ticked = [row];
     else this.list.toggle(row);
     await this.showTicked();
   }
 
   async selectAll(isTicked: boolean): Promise<void> {
+    const hadNone = !this.current || this.isPaneEmpty;
     this.list.tickAll(isTicked);
     if (this.list.currentId !== this.current?.id) await this.showTicked();
+    this.isPaneEmpty = hadNone && this.list.ticked.length > 1;
   }
 
   isEnabled(action: RegisterAction<Doc>): boolean {
@@ -155,14 +180,21 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
 
   async run(action: RegisterAction<Doc>): Promise<void> {
     if (this.isActing || !this.current) return;
+    const { id, document } = this.current;
+    const acted = this.list.ticked;
     this.isActing = true;
     try {
-      const notice = await this.carryOut(action, this.current.id, this.current.document);
+      const notice = await this.carryOut(action, id, document);
       if (typeof notice !== 'string') return;
       if (notice) this.zqAlert.showNotification(notice);
       await this.load();
+      // Nobody knows what has become of them.
+      if (this.isBehind) this.list.remove(acted);
     } catch (failure) {
+      // Without an answer it may have been taken all the same.
+      if (wentUnanswered(failure) && (await this.hasNewStatus(id, document))) return await this.load();
       this.failures.report(failure);
+      if (failure) await this.showAgain(id);
     } finally {
       this.isActing = false;
     }
@@ -175,12 +207,20 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
     try {
       const document = await this.loader.during(() => this.kind.read(id));
       const isVoided = this.kind.statusOf(document) === VOIDED;
-      if (isVoided || action.offered?.(document, this.place) === false) throw this.outdated(isVoided);
+      // A form shows the new figures itself.
+      const isNews = !lock && contentOf(document) !== contentOf(shown);
+      if (isVoided || isNews || action.offered?.(document, this.place) === false)
+        throw this.outdated(id, isVoided);
       return await action.run(document, this.place);
     } catch (failure) {
-      if (lock) void this.invApi.updateNetLock(id, lock, 0);
+      if (lock) void this.invApi.releaseLock(id, lock);
       throw failure;
     }
+  }
+
+  private async hasNewStatus(id: Id, shown: Doc): Promise<boolean> {
+    const document = await this.loader.during(() => this.kind.read(id)).catch(this.failures.log);
+    return !!document && this.kind.statusOf(document) !== this.kind.statusOf(shown);
   }
 
   /** The pane never shows another document than the last ticked, for its buttons act on what it shows. */
@@ -189,15 +229,22 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
     const document = id === undefined ? undefined : await this.failures.attempt(() => this.kind.read(id));
     if (id !== this.list.currentId) return;
     if (id === undefined || !document) this.current = undefined;
-    else if (this.kind.statusOf(document) === VOIDED) this.outdated(true);
+    else if (this.kind.statusOf(document) === VOIDED) this.outdated(id, true);
     else this.current = { id, document, detail: this.kind.detail(document, this.tab) };
   }
 
-  /** Says so, reads the list again, and gives the value to reject with. */
-  private outdated(isVoided: boolean): null {
+  /** Says so, shows what there is now, and gives the value to reject with. */
+  private outdated(id: Id, isVoided: boolean): null {
     this.warn(isVoided ? this.voidedText('found') : text('inventoryitem.lbl_changed_elsewhere'));
-    void this.load();
+    void (isVoided ? this.load() : this.showAgain(id));
     return null;
+  }
+
+  /** Reads the list again, and with it the document that was in the pane. */
+  private async showAgain(id: Id): Promise<void> {
+    await this.load();
+    const row = this.list.shown.find((one) => sameId(one.id, id));
+    if (row && isLive(row) && !this.isBehind) await this.select(row, true);
   }
 
   private async voidAll(rows: RegisterRow[], shown: Doc): Promise<string> {
@@ -207,8 +254,8 @@ export class DocumentRegister<Doc, Party extends ChoiceRow = ChoiceRow> {
       const warning = footnote(text('common.lbl_inventorystock_void'));
       await this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), warning);
     }
-    const reason = await this.invApi.askVoidReason(road.reasonTitle);
     const ids = rows.map((row) => row.id);
+    const reason = await this.invApi.askVoidReason(road.reasonTitle, ids.length);
     await this.loader.during(() => road.send(ids, reason, shown));
     return '';
   }

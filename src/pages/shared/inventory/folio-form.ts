@@ -19,7 +19,7 @@ import {
 } from '../../../services/inventory/inventory-print.service.ts';
 import { author } from '../../../services/inventory/setup.ts';
 import type { FormDefinition } from './form-definition.ts';
-import { partsOf, PricedEditor } from './priced-editor.ts';
+import { PricedEditor } from './priced-editor.ts';
 
 export interface FolioFormOptions extends Pick<
   FormDefinition,
@@ -60,8 +60,9 @@ export function folioForm(options: FolioFormOptions): { editor: PricedEditor; fo
     number: () => header().orderno,
     storedId: () => header().foliounkid ?? '',
     lockType: InventoryFolioType.goodsReceipt,
-    parts: () => partsOf(options.folio()),
-    reread: async (id) => partsOf(toPriced(await grnService.getGrnDetail(id))),
+    record: () => options.folio(),
+    reread: async (id) =>
+      toPriced(await grnService.getGrnDetail(id), options.type === InventoryFolioType.goodsReturn),
     fields: [
       {
         type: 'date',
@@ -71,15 +72,16 @@ export function folioForm(options: FolioFormOptions): { editor: PricedEditor; fo
         set: (day) => (header().order_datetime = day + header().order_datetime.slice(10)),
       },
       { ...editor.vendorField, label: text('goods_receipt_note.lbl_vendor') },
-      typed(text('goods_receipt_note.lbl_vendor_invoice'), 'vendor_invoice_no'),
+      {
+        ...typed(text('goods_receipt_note.lbl_vendor_invoice'), 'vendor_invoice_no'),
+        // Also "0" and blanks are none.
+        lacks: () =>
+          Number(header().vendor_invoice_no) === 0 ? text('front_common.lbl_vendorinvoice') : undefined,
+      },
       typed(text('goods_receipt_note.lbl_remark'), 'remark', 2),
     ],
     tables: [editor.itemTable, editor.chargeTable],
     totals: editor.totalRows,
-    missing() {
-      if (!editor.hasVendor) return text('purchaseorder.lbl_selectvendor');
-      return Number(header().vendor_invoice_no) === 0 ? text('front_common.lbl_vendorinvoice') : undefined;
-    },
     mayBeSaved: async () => (await editor.confirmTotal()) && ((await options.mayBeSaved?.()) ?? true),
     async send() {
       const folio = toFolio(options.folio(), editor.catalog, storedMaster.digits, author());

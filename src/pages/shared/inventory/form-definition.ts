@@ -1,12 +1,14 @@
-import type { Flag, Id } from '../../../core/records/values.ts';
+import type { Id } from '../../../core/records/values.ts';
 import type { DocumentLine, InventoryFolioType } from '../../../services/inventory/engine/records.ts';
-import { isLive } from '../../../services/inventory/engine/values.ts';
 import type { AnyTable, TotalRow } from './grid.ts';
+import type { RegisterFilters } from './register-definition.ts';
 
 interface Field {
   label: string;
   value(): string;
   disabled?(): boolean;
+  /** What to tell the user while it lacks a value that the document must have. It is marked as mandatory. */
+  lacks?(): string | undefined;
 }
 
 /** "2024-03-05". A change is followed by the warning about stock of other days, unless `quiet`. */
@@ -29,7 +31,8 @@ export interface TextField extends Field {
   type: 'text';
   lines?: number;
   set(text: string): void;
-  left?(): void;
+  /** `byTap` on a button: a message on top of it would swallow that tap. */
+  left?(byTap: boolean): void;
 }
 
 export interface CheckField {
@@ -41,13 +44,6 @@ export interface CheckField {
 
 export type FormField = (DateField | PickField | TextField | CheckField) & { hidden?(): boolean };
 
-/** A header or a line, by what a change of it leaves behind. */
-export interface DocumentPart {
-  status?: string;
-  isvoid?: Flag;
-  modified_datetime?: string | null;
-}
-
 /** All that sets the form of one kind of document apart. The page holds the record; the functions read it. */
 export interface FormDefinition {
   headerfor: string;
@@ -55,20 +51,22 @@ export interface FormDefinition {
   number(): string;
   /** Beside the number. */
   caption?: string;
-  /** Empty for a new document. A stored one's lock is released when the form is left, in whatever way. */
+  /** Empty for a new document. */
   storedId(): Id;
+  /** Released when the form is left, in whatever way: the stored document's lock, unless `holds` names another. */
   lockType: InventoryFolioType;
-  /** The header, and behind it the lines, as they are on the form. */
-  parts(): DocumentPart[];
-  /** The same, as the back office holds them now. */
-  reread(id: Id): Promise<DocumentPart[]>;
+  holds?(): { id: Id; type: InventoryFolioType };
+  /** The whole document, as it is on the form. */
+  record(): object;
+  /** The same, as the back office holds it now. */
+  reread(id: Id): Promise<object>;
   fields: FormField[];
   tables: AnyTable[];
   /** In a panel beside the lines. */
   totals?: TotalRow[];
   /** At the start of the row of buttons. */
   buttons?: { label: string; icon: string; run(): unknown; hidden?(): boolean }[];
-  /** What the header still lacks. Asked before the check for a line. */
+  /** What is wrong with the document, beside what a field lacks. Asked before the check for a line. */
   missing?(): string | undefined;
   /** Further checks and questions, after that one: false stops the save. */
   mayBeSaved?(): Promise<boolean> | boolean;
@@ -78,21 +76,18 @@ export interface FormDefinition {
   failureCode?: string;
   /** Without it there is no "Save & Print". */
   print?: (id: Id) => Promise<void>;
-  /** Leaving asks first. */
+  /** Cancel asks first. Other ways out ask after any change. */
   isChanged(): boolean;
   /** Except by Cancel. */
   cancelsUnasked?(): boolean;
   cancelTitle?: string;
-  /** Opens the register again. */
-  back(isSaved?: boolean): Promise<void>;
+  /** Opens the register again, after a save on the day of the document (`filtersOn`). */
+  back(savedOn?: string): Promise<void>;
 }
 
-/** What tells two states of a stored document apart. */
-export function stateOf(parts: DocumentPart[]): { status: string; marks: string } {
-  const [header] = parts;
-  const marks = parts.map((part) => [isLive(part), part.modified_datetime ?? '']);
-  return { status: isLive(header) ? (header.status ?? '') : 'VOIDED', marks: JSON.stringify(marks) };
-}
+/** The register's filters, taken to the day on which the document that was saved stands. */
+export const filtersOn = (savedOn?: string, filters?: RegisterFilters): RegisterFilters | undefined =>
+  savedOn ? { ...filters, YMDDate: savedOn } : filters;
 
 /** The usual `isChanged`: a stored document with a changed or removed line, or a new one with any item. */
 export function linesChanged(storedId: Id, items: DocumentLine[], charges: DocumentLine[] = []): boolean {

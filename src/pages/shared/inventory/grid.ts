@@ -2,7 +2,7 @@ import type { Numeric } from '../../../core/records/values.ts';
 import { toDecimals } from '../../../order/engine/amounts.ts';
 import { storedMaster } from '../../../order/stored-master.ts';
 import type { DocumentLine } from '../../../services/inventory/engine/records.ts';
-import { numberOf } from '../../../services/inventory/engine/values.ts';
+import { numberOf, priceText } from '../../../services/inventory/engine/values.ts';
 
 /** A small button before a number: percent or amount, plus or minus. */
 export interface Sign<Line> {
@@ -18,12 +18,13 @@ export interface Hint {
   apply(): void;
 }
 
-/** A cell shows `text`. With `enter` it is typed in, with `pick` it opens something. All run at every check. */
+/**
+ * A cell shows `text`. With `enter` it is typed in, with `pick` it opens something. All run at every check.
+ * A column is as wide as its longest text; the first one names the row, and takes the rest.
+ */
 export interface Column<Line> {
   label: string;
-  /** In pixels. The column without one names the row and takes the rest. */
-  width?: number;
-  /** Text columns start at the start; numbers are the default. */
+  /** Text columns start at the start and may be cut; numbers are the default. */
   words?: boolean;
   strong?: boolean;
   /** On a phone's card it has a line of its own. */
@@ -47,9 +48,18 @@ export interface LineTable<Line> {
   /** Removed ones too: the grid leaves them out. */
   lines(): readonly Line[];
   columns: Column<Line>[];
+  /** Enter goes along the row: its figures are typed one after the other. Else it goes down the column. */
+  typedByRow?: boolean;
   /** The button under the table. */
-  add?: { label: string; run(): Promise<void>; hidden?(): boolean };
+  add?: {
+    label: string;
+    run(): Promise<void>;
+    /** What must be done first: it stands in the button's place. */
+    lacks?(): string | undefined;
+  };
   remove?(line: Line): unknown;
+  /** This line can't be removed. */
+  keeps?(line: Line): boolean;
   /** Tick boxes before the rows. */
   ticks?: {
     has(line: Line): boolean;
@@ -73,13 +83,18 @@ export const money = (value: Numeric | undefined): string => toDecimals(numberOf
 /** As few decimals as it has, for a cell that is typed in. */
 export const plain = (value: Numeric | undefined): string => String(Number(toDecimals(numberOf(value), 6)));
 
-/** With the currency's decimals, or with all that it has. */
-export const rateText = (rate: Numeric): string =>
-  Number(money(rate)) === numberOf(rate) ? money(rate) : plain(rate);
+export const rateText = (rate: Numeric): string => priceText(rate, storedMaster.digits);
 
-/** With the line's own decimals and its unit. */
+/** With the line's own decimals. */
+export const bareQuantity = (value: Numeric | undefined, { dad }: Pick<DocumentLine, 'dad'>): string =>
+  toDecimals(numberOf(value), Number(dad ?? 2));
+
+/** The same with its unit. */
 export const quantity = (value: Numeric | undefined, line: Pick<DocumentLine, 'dad' | 'unit_name'>): string =>
-  `${toDecimals(numberOf(value), Number(line.dad ?? 2))} ${line.unit_name ?? ''}`;
+  `${bareQuantity(value, line)} ${line.unit_name ?? ''}`;
+
+/** Of a field with this text that stands free. */
+export const fieldWidth = (text: string): string => `${text.length + 1.5}ch`;
 
 /** Hands a changed cell to its column, and shows what has become of it. */
 export function commit<Line>(

@@ -1,8 +1,10 @@
 import {
   afterNextRender,
   type AfterViewChecked,
+  type AfterViewInit,
   ChangeDetectionStrategy,
   Component,
+  DestroyRef,
   type DoCheck,
   ElementRef,
   inject,
@@ -16,17 +18,23 @@ import { InputRestrictionDirective } from '../../../ui/directives/input-restrict
 import { FormCheckComponent } from '../../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { RowWindowDirective } from '../../../ui/lists/row-window.directive.ts';
-import { commit, type AnyTable, type Column } from './grid.ts';
+import { ColumnWidths } from './column-widths.ts';
+import { commit, fieldWidth, type AnyTable, type Column } from './grid.ts';
 
 type Line = ReturnType<AnyTable['lines']>[number];
 
 const BUTTON_WIDTH = '48px';
+const PADDING = '24px';
 const ROW_HEIGHT = 48;
+const PHONE_WIDTH = 768;
 
 /** Two screens of them: every drawn row is checked and painted again and again while a dialog opens. */
 const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
 
-/** The lines of a document, to read or to type in. Enter goes to the next cell, the arrows up and down. */
+/**
+ * The lines of a document, to read or to type in. Enter goes to the next cell to be typed in, the arrows up and down.
+ * Where the table is wider than its place, each line is a card.
+ */
 @Component({
   selector: 'line-grid',
   imports: [FormCheckComponent, IconDirective, InputRestrictionDirective, RowWindowDirective, TextPipe],
@@ -35,37 +43,51 @@ const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
   templateUrl: './line-grid.component.html',
   styleUrl: './line-grid.component.css',
 })
-export class LineGridComponent implements DoCheck, AfterViewChecked {
+export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewChecked {
   @Input({ required: true }) table!: AnyTable;
 
   @ViewChild(RowWindowDirective) private view?: RowWindowDirective<Line>;
+  /** As wide as its place, and in it one as wide as the table needs to be. */
+  @ViewChild('ruler', { static: true }) private ruler!: ElementRef<HTMLElement>;
 
+  protected readonly fieldWidth = fieldWidth;
   protected lines: Line[] = [];
   protected columns: Column<Line>[] = [];
-  protected widths = '';
   protected hasFooter = false;
+  protected isCards = innerWidth < PHONE_WIDTH;
   protected drawnAtOnce = rowsToDraw();
   /** The line whose hint is unfolded. */
   protected explained?: Line;
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly widths = new ColumnWidths<Line>();
   private lastTyped?: Parameters<typeof commit<Line>>;
 
   ngDoCheck(): void {
     const { table } = this;
-    const live = table.lines().filter(isLive);
-    if (live.length !== this.lines.length || live.some((line, at) => line !== this.lines[at]))
-      this.lines = live;
     this.columns = table.columns.filter((column) => !column.hidden?.());
     this.hasFooter = this.columns.some((column) => 'footer' in column);
-    // In letters: narrower where the table is in small ones.
-    const widths = this.columns.map(({ width }) => (width ? `${width / 16}em` : 'minmax(8.75em, 1fr)'));
-    this.widths = [table.ticks && BUTTON_WIDTH, ...widths, table.remove && BUTTON_WIDTH].join(' ');
+    const live = table.lines().filter(isLive);
+    if (live.length === this.lines.length && live.every((line, at) => line === this.lines[at])) return;
+    this.lines = live;
+    this.widths.clear();
+    for (const line of live) for (const column of this.columns) this.widths.noteLine(column, line);
   }
 
-  /** A cell that is scrolled far out of sight goes without being left. */
+  ngAfterViewInit(): void {
+    const ruler = this.ruler.nativeElement;
+    const observer = new ResizeObserver(() => {
+      this.isCards = innerWidth < PHONE_WIDTH || ruler.scrollWidth > ruler.clientWidth;
+    });
+    for (const element of [ruler, ...ruler.children]) observer.observe(element);
+    this.destroyRef.onDestroy(() => observer.disconnect());
+  }
+
   ngAfterViewChecked(): void {
+    this.setWidths();
+    // A cell that is scrolled far out of sight goes without being left.
     const { lastTyped } = this;
     if (!lastTyped || lastTyped[0].isConnected) return;
     this.lastTyped = undefined;
@@ -80,6 +102,15 @@ export class LineGridComponent implements DoCheck, AfterViewChecked {
     return this.tickable.length > 0 && this.tickable.every((line) => this.table.ticks?.has(line));
   }
 
+  /** A cell's text, for which its column makes room. */
+  protected shown(column: Column<Line>, line: Line): string {
+    return this.widths.note(column, column.text(line));
+  }
+
+  protected sum(column: Column<Line>): string {
+    return this.widths.note(column, column.footer?.() ?? '');
+  }
+
   protected resized(): void {
     this.drawnAtOnce = rowsToDraw();
   }
@@ -90,6 +121,8 @@ export class LineGridComponent implements DoCheck, AfterViewChecked {
 
   protected typed(cell: HTMLInputElement, column: Column<Line>, line: Line): void {
     this.lastTyped = [cell, column, line];
+    this.widths.note(column, cell.value);
+    cell.style.inlineSize = fieldWidth(cell.value);
     if (column.atOnce) column.enter?.(line, Math.abs(numberOf(cell.value)), cell.value);
   }
 
@@ -122,11 +155,28 @@ export class LineGridComponent implements DoCheck, AfterViewChecked {
     const cell = key.target;
     if (!(cell instanceof HTMLInputElement) || !['Enter', 'ArrowDown', 'ArrowUp'].includes(key.key)) return;
     key.preventDefault();
-    const sameColumn = key.key === 'Enter' ? '' : `[name="${cell.name}"]`;
-    const cells = [...this.element.querySelectorAll<HTMLElement>(`input${sameColumn}`)];
+    const isAlongRow = key.key === 'Enter' && this.table.typedByRow;
+    const cells = [
+      ...this.element.querySelectorAll<HTMLElement>(isAlongRow ? 'input' : `input[name="${cell.name}"]`),
+    ];
     const step = key.key === 'ArrowUp' || key.shiftKey ? -1 : 1;
     const next = cells[cells.indexOf(cell) + step] ?? (step > 0 ? this.element.querySelector('.add') : null);
     cell.blur();
     (next ?? cell).focus();
+  }
+
+  /** Past Angular: what the columns need is known only when their cells have been drawn. */
+  private setWidths(): void {
+    const { table, element, columns } = this;
+    const widths = columns.map((column, at) => this.widths.of(column, at === 0));
+    const [ticks, remove] = [!!table.ticks, !!table.remove].map((isThere) => (isThere ? [BUTTON_WIDTH] : []));
+    const tracks = widths.map(([least, best]) => `minmax(${least}, ${best})`);
+    const inRow = [...ticks, ...tracks, ...remove].join(' ');
+    if (element.style.getPropertyValue('--columns') === inRow) return;
+    const least = widths.map(([width]) => width);
+    const figures = least.filter((_, at) => at && !columns[at].words && !columns[at].long);
+    element.style.setProperty('--columns', inRow);
+    element.style.setProperty('--needed', `calc(${[PADDING, ...ticks, ...least, ...remove].join(' + ')})`);
+    element.style.setProperty('--figure', `max(${['0px', ...figures].join(', ')})`);
   }
 }

@@ -1,6 +1,6 @@
 import { text } from '../../../core/texts/text.ts';
 import type { MarketListLine } from '../../../services/inventory/engine/market-list.ts';
-import { money, quantity, type Column } from './grid.ts';
+import { money, quantity, rateText, type Column } from './grid.ts';
 
 /** The columns of a market list, as they are read. Its form lays its entries over them. */
 export function marketColumns() {
@@ -8,26 +8,22 @@ export function marketColumns() {
     item: { label: text('purchaseorder.lbl_market_Item'), text: (line) => line.name },
     qty: {
       label: text('purchaseorder.lbl_market_qty'),
-      width: 104,
       text: (line) => quantity(line.qty, line),
     },
-    price: { label: text('purchaseorder.lbl_market_price'), width: 80, text: (line) => money(line.rate) },
+    price: { label: text('purchaseorder.lbl_market_price'), text: (line) => rateText(line.rate) },
     tax: {
       label: text('purchaseorder.lbl_market_tax'),
-      width: 112,
       words: true,
       text: (line) => (line.taxgroupunkid ? line.taxgroup_name : ''),
     },
     vendor: {
       label: text('purchaseorder.lbl_market_vendor'),
-      width: 196,
       long: true,
       words: true,
       text: (line) => (line.vendor ? line.vendorname : ''),
     },
     subtotal: {
       label: text('purchaseorder.lbl_market_subtotal'),
-      width: 88,
       strong: true,
       text: (line) => money(line.subtotal),
     },

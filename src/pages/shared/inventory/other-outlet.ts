@@ -94,6 +94,10 @@ export class Addressee {
     return !!this.options.header().to_outletunkid;
   }
 
+  /** For the button that adds lines: they depend on the outlet. */
+  readonly lacks = (): string | undefined =>
+    this.isChosen ? undefined : text('inventoryitem.lbl_outlet_first');
+
   /** Every item, until a list could be read. */
   carries(item: InventoryItem): boolean {
     return this.carried?.has(String(item.itemmasterunkid)) ?? true;

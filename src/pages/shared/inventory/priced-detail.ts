@@ -26,27 +26,23 @@ export function pricedColumns() {
   const discount = ({ discount }: PurchaseOrderLine) =>
     numberOf(discount.discountValue) ? discountSign(discount) + plain(discount.discountValue) : '';
   return {
-    price: { label: text('purchaseorder.lbl_poprice'), width: 88, text: (line) => rateText(line.rate) },
-    discount: { label: text('purchaseorder.lbl_podiscount'), width: 88, text: discount },
+    price: { label: text('purchaseorder.lbl_poprice'), text: (line) => rateText(line.rate) },
+    discount: { label: text('purchaseorder.lbl_podiscount'), text: discount },
     tax: {
       label: text('purchaseorder.lbl_potax'),
-      width: 104,
       words: true,
       text: (line) => line.taxlist[0]?.taxgroup_name ?? '',
     },
     subtotal: {
       label: text('purchaseorder.lbl_subtotal'),
-      width: 84,
       text: (line) => money(line.totalWithTax),
     },
     adjustment: {
       label: text('purchaseorder.lbl_poadjustment'),
-      width: 96,
       text: (line) => withSign(line.adjustment),
     },
     total: {
       label: text('purchaseorder.lbl_total'),
-      width: 96,
       strong: true,
       text: (line) => money(line.amount),
     },
@@ -91,7 +87,6 @@ export function pricedDetail(document: PricedDocument): Pick<DocumentDetail, 'ta
   const name = (label: string): PricedColumn => ({ label, text: (line) => line.name });
   const amount: PricedColumn = {
     label: text('common_report.lbl15'),
-    width: 112,
     text: (line) => quantity(line.qty, line),
   };
   const charges = text('purchaseorder.lbl_poextracharge');

@@ -19,7 +19,7 @@ import type {
   PurchaseOrderLine as Line,
   VendorPrice,
 } from '../../../services/inventory/engine/records.ts';
-import { isLive, numberOf } from '../../../services/inventory/engine/values.ts';
+import { isLive, numberOf, PRICE_DIGITS } from '../../../services/inventory/engine/values.ts';
 import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../../services/inventory/inventory-items.service.ts';
 import { outletSettings } from '../../../services/inventory/setup.ts';
@@ -27,12 +27,13 @@ import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
-import { CommonActions, type VendorChoice } from './common-actions.ts';
+import { CommonActions } from './common-actions.ts';
 import { DocumentLines, itemChoices } from './document-lines.ts';
-import type { DocumentPart, PickField } from './form-definition.ts';
+import type { PickField } from './form-definition.ts';
 import { plain, type LineTable, type TotalRow } from './grid.ts';
 import { pricedTotals } from './priced-detail.ts';
 import { adjustmentSign, discountTypeSign, PricedTables, type TableOptions } from './priced-tables.ts';
+import { VendorList } from './vendor-list.ts';
 
 const FIXED_CHARGE = '2';
 
@@ -45,13 +46,6 @@ export interface PricedOptions extends TableOptions {
   /** Laid over every line that is picked. */
   newLine?(): Partial<Line>;
 }
-
-/** For the form's `parts` and `reread`. */
-export const partsOf = ({ order_detail, item_detail, charge_detail }: PricedDocument): DocumentPart[] => [
-  order_detail,
-  ...item_detail,
-  ...charge_detail,
-];
 
 /** Vendor, item lines, extra charges and totals of a form with prices. Made where `inject` works. */
 export class PricedEditor {
@@ -67,6 +61,7 @@ export class PricedEditor {
     label: text('purchaseorder.lbl_vendor'),
     placeholder: 'Select Vendor',
     value: () => (this.hasVendor ? this.header.vendor_name : ''),
+    lacks: () => (this.hasVendor ? undefined : text('purchaseorder.lbl_selectvendor')),
     open: (tap) => this.openVendorSelection(tap),
   };
 
@@ -81,8 +76,7 @@ export class PricedEditor {
     sameId(charge.extrachargetype, FIXED_CHARGE),
   );
   private readonly vendorPrices = new Map<Id, VendorPrice[]>();
-  /** Missing while they could not be read: the next tap on the field tries again. */
-  private vendors?: VendorChoice[];
+  private readonly vendors = new VendorList();
 
   constructor(options: PricedOptions) {
     this.options = options;
@@ -98,6 +92,7 @@ export class PricedEditor {
       ...shared,
       lines: () => options.document().item_detail,
       offered: () => itemChoices(this.catalog.active),
+      keeps: (line) => (options.least?.(line) ?? 0) > 0,
       build: (ids) => this.itemLines(ids.flatMap((id) => this.catalog.item(id) ?? [])),
     });
     this.charges = new DocumentLines<Line>({
@@ -130,9 +125,9 @@ export class PricedEditor {
     }
     this.calculateAllTotal();
     await this.loader.during(async () => {
-      const vendors = this.actions.vendors().catch(this.failures.log);
+      const vendors = this.vendors.prepare();
       this.catalog = await this.invItems.getInventoryData(item_detail.map((line) => line.linkmappingunkid));
-      this.vendors = await vendors;
+      await vendors;
     });
     for (const line of item_detail) {
       line.unit_name = this.catalog.unit(line.linkmappingunkid, line.unitunkid)?.unit_name ?? line.unit_name;
@@ -163,7 +158,7 @@ export class PricedEditor {
   }
 
   private compute(line: Line, isStored: boolean): void {
-    if (!this.options.exactRates) line.rate = roundTo(numberOf(line.rate), storedMaster.digits);
+    line.rate = roundTo(numberOf(line.rate), PRICE_DIGITS);
     getTranDetail(line, storedMaster, isStored);
     this.header.modified_datetime = storedMaster.now();
   }
@@ -208,9 +203,8 @@ export class PricedEditor {
   private async openVendorSelection(tap: Event): Promise<void> {
     // An event forgets its control once it has been handled.
     const anchor = { currentTarget: tap.currentTarget } as Event;
-    this.vendors ??= await this.failures.attempt(() => this.actions.vendors());
-    const chosen =
-      this.vendors && (await this.actions.chooseVendor(this.vendors, this.header.vendor, anchor));
+    const vendors = await this.vendors.read();
+    const chosen = vendors && (await this.actions.chooseVendor(vendors, this.header.vendor, anchor));
     if (!chosen || sameId(chosen.id, this.header.vendor)) return;
     Object.assign(this.header, { vendor: chosen.id, vendor_name: chosen.value });
     this.updatedOrder();

@@ -39,10 +39,12 @@ export function adjustmentSign<Row>(of: (row: Row) => Adjustment, changed: (row:
 
 export interface TableOptions {
   showsLastPurchase?(): boolean;
-  /** Rates keep more decimals than the currency has. */
+  /** A typed total may give a rate with more decimals than the currency has. */
   exactRates?: boolean;
   /** The item lines whose quantity and unit are settled, and the charges that can't be exchanged. */
-  locks?: Record<'quantity' | 'charge', (line: Line) => boolean>;
+  locks?: Partial<Record<'quantity' | 'unit' | 'charge', (line: Line) => boolean>>;
+  /** A line's quantity doesn't fall below it. */
+  least?(line: Line): number;
 }
 
 const EXACT_DIGITS = 4;
@@ -61,17 +63,22 @@ export class PricedTables {
       reverseCalculation(line, value, storedMaster, lines.isStored(line), rateDigits);
       lines.change(line);
     };
-    const locked = options.locks?.quantity;
-    return lines.table([
+    const { quantity, unit = quantity } = options.locks ?? {};
+    const enterQuantity = (line: Line, typed: number) => {
+      const least = options.least?.(line) ?? 0;
+      if (typed < least)
+        this.failures.tell(text('front_common.lbl_warning'), text('purchaseorder.lbl_less_than_received'));
+      lines.change(line, { qty: Math.max(typed, least) });
+    };
+    const table = lines.table([
       lines.nameColumn(),
       {
         label: text('purchaseorder.lbl_poqty'),
-        width: 76,
         text: (line) => plain(line.qty),
-        enter: (line, qty) => lines.change(line, { qty }),
-        locked,
+        enter: enterQuantity,
+        locked: quantity,
       },
-      { ...lines.unitColumn('rate'), locked },
+      { ...lines.unitColumn('rate'), locked: unit },
       {
         ...price,
         hint: (line) =>
@@ -80,6 +87,7 @@ export class PricedTables {
       ...Object.values(between),
       { ...total, enter: enterTotal },
     ]);
+    return { ...table, typedByRow: true };
   }
 
   ofCharges(
@@ -92,7 +100,7 @@ export class PricedTables {
       { ...lines.nameColumn(heading), locked: locks?.charge },
       ...Object.values(this.columns(lines, sums)),
     ];
-    return lines.table(columns, { heading, addLabel: text('extracharge.lbl7') });
+    return { ...lines.table(columns, { heading, addLabel: text('extracharge.lbl7') }), typedByRow: true };
   }
 
   taxName(id: Id | null): string {

@@ -11,9 +11,9 @@ export interface StatusFilter {
 /** What a register hands to a form as `lastSelectedFilters`, and gets back. */
 export interface RegisterFilters {
   YMDDate: string;
-  searchText: string;
-  outletunkid: Id;
-  status: StatusFilter;
+  searchText?: string;
+  outletunkid?: Id;
+  status?: StatusFilter;
   lastSelectedVendorunkid?: Id;
   lastSelectedOutletunkid?: Id;
 }
@@ -68,7 +68,7 @@ export interface RegisterAction<Doc> {
   several?: boolean;
   /** Also has its icon above the list, where a phone ticks its rows. */
   overList?: boolean;
-  /** Runs on a copy that has just been read, and only if that still offers the action. */
+  /** Runs on a copy that has just been read, and only if that is as shown and still offers the action. */
   fresh?: boolean;
   /** Takes this lock before that reading; the form that `run` opens releases it. */
   lock?: InventoryFolioType;
@@ -87,7 +87,7 @@ export interface PartyFilter<Party> {
 }
 
 /** All that sets the register of one kind of document apart. */
-export interface RegisterDefinition<Doc, Party extends ChoiceRow = ChoiceRow> {
+export interface RegisterDefinition<Doc extends object, Party extends ChoiceRow = ChoiceRow> {
   headerfor: string;
   title: string;
   /** In the pane while nothing is ticked. */
@@ -97,8 +97,6 @@ export interface RegisterDefinition<Doc, Party extends ChoiceRow = ChoiceRow> {
   party?: PartyFilter<Party>;
   /** The name of each status, in the order of the filter, which has "All" before and "Voided" behind them. */
   statuses: Record<string, string>;
-  /** A new list empties the search field; otherwise its text stays, unused until the next key. */
-  clearsSearch?: boolean;
   list(query: ListQuery<Party>): Promise<RegisterRow[]>;
   read(id: Id): Promise<Doc>;
   /** In place of the usual warning, for a voided row that is tapped and for a document that is found voided. */

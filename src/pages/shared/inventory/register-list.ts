@@ -50,6 +50,11 @@ export class RegisterList {
       : this.rows;
   }
 
+  remove(gone: RegisterRow[]): void {
+    this.rows = this.rows.filter((row) => !gone.includes(row));
+    this.shown = this.shown.filter((row) => !gone.includes(row));
+  }
+
   toggle(row: RegisterRow): void {
     const others = this.ticked.filter((other) => other !== row);
     this.ticked = others.length < this.ticked.length ? others : [...others, row];

@@ -22,7 +22,6 @@ export class StockOnHand {
   };
   readonly column: Column<Line> = {
     label: text('purchaseorder.lbl_stockonhand'),
-    width: 128,
     long: true,
     hidden: () => !this.isOn,
     text: (line) => this.stock.get(String(line.itemmasterunkid)) ?? '',

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { InputRestrictionDirective } from '../../../ui/directives/input-restriction.directive.ts';
 import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
-import { commit, type TotalRow } from './grid.ts';
+import { commit, fieldWidth, type TotalRow } from './grid.ts';
 
 /** The sums of a document, with the fields for its own discount and adjustment where it has them. */
 @Component({
@@ -26,7 +26,9 @@ import { commit, type TotalRow } from './grid.ts';
               autocomplete="off"
               appInputRestriction="float"
               [attr.aria-label]="row.label"
+              [style.inline-size]="fieldWidth(row.text())"
               [value]="row.text()"
+              (input)="cell.style.inlineSize = fieldWidth(cell.value)"
               (keydown.enter)="commit(cell, row, undefined)"
               (blur)="commit(cell, row, undefined)"
             />
@@ -46,7 +48,7 @@ import { commit, type TotalRow } from './grid.ts';
       color: var(--go);
     }
     .cell {
-      inline-size: 84px;
+      min-inline-size: 84px;
       color: var(--ink);
     }
   `,
@@ -55,4 +57,5 @@ export class TotalRowsComponent {
   @Input({ required: true }) rows: TotalRow[] = [];
 
   protected readonly commit = commit;
+  protected readonly fieldWidth = fieldWidth;
 }

@@ -22,7 +22,13 @@ import { author, outletSettings, userId } from '../../../services/inventory/setu
 import { NavigatorService } from '../../../shell/navigator.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { DocumentLines, itemChoices } from './document-lines.ts';
-import { linesChanged, type DateField, type FormDefinition, type TextField } from './form-definition.ts';
+import {
+  filtersOn,
+  linesChanged,
+  type DateField,
+  type FormDefinition,
+  type TextField,
+} from './form-definition.ts';
 import { plain, type Column } from './grid.ts';
 import type { RegisterFilters } from './register-definition.ts';
 import { voucherColumns } from './voucher-columns.ts';
@@ -41,8 +47,6 @@ export interface VoucherEditorOptions<Line extends VoucherLine> {
   /** A line as it is sent. */
   outgoing?(line: Line): Line;
 }
-
-const partsOf = ({ voucher_detail, item_detail }: StockVoucher) => [voucher_detail, ...item_detail];
 
 type OwnParts = Pick<FormDefinition, 'headerfor' | 'fields' | 'tables'> & Partial<FormDefinition>;
 
@@ -107,14 +111,14 @@ export class VoucherEditor<Line extends VoucherLine> {
       lockType,
       number: () => this.header.voucher_no,
       storedId: () => this.header.voucherunkid,
-      parts: () => partsOf(this.voucher),
-      reread: async (id) => partsOf(await this.invApi.getVoucherRecord(id)),
+      record: () => this.voucher,
+      reread: (id) => this.invApi.getVoucherRecord(id),
       send: () => this.send(),
       print: this.common.hasPrivilege(rights.print) ? print : undefined,
       isChanged: () => linesChanged(this.header.voucherunkid, this.voucher.item_detail),
-      back: () =>
+      back: (savedOn) =>
         this.nav.setRoot(registerPage as typeof COUNT.registerPage, {
-          lastSelectedFilters: this.lastSelectedFilters,
+          lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
         }),
       ...own,
     };

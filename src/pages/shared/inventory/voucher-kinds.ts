@@ -1,13 +1,17 @@
 import { Privilege as P } from '../../../core/privileges.ts';
 import { sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { InventoryFolioType as Type, type VoucherRow } from '../../../services/inventory/engine/records.ts';
+import {
+  InventoryFolioType as Type,
+  type VoucherHeader,
+  type VoucherRow,
+} from '../../../services/inventory/engine/records.ts';
 
 // What the register and the form of a kind of voucher both need to know. The pages of all four kinds take
 // the same parameters, and are typed as those of the count.
 
 export const COUNT = {
-  title: 'physicalstock.lbl_physicalstock',
+  title: 'navigation.lbl_phystock',
   registerPage: 'PhysicalStockPage',
   formPage: 'NewPhysicalStockFormPage',
   lockType: Type.physicalStock,
@@ -16,7 +20,7 @@ export const COUNT = {
 } as const;
 
 export const ADJUSTMENT = {
-  title: 'physicalstock.lbl_stadj',
+  title: 'navigation.lbl_psadjust',
   registerPage: 'StockAdjustmentPage',
   formPage: 'NewStockAdjustmentFormPage',
   lockType: Type.stockAdjustment,
@@ -53,6 +57,15 @@ export const TRANSFER = {
 } as const;
 
 export type VoucherKind = typeof COUNT | typeof ADJUSTMENT | typeof MANUFACTURE | typeof TRANSFER;
+
+/** What the books held when a count is set beside them. */
+export const STOCK_TYPES = [
+  { id: '1', value: 'Opening Stock' },
+  { id: '2', value: 'Closing Stock' },
+];
+
+export const stockTypeName = ({ stockID }: Pick<VoucherHeader, 'stockID'>): string | undefined =>
+  STOCK_TYPES.find(({ id }) => sameId(id, stockID))?.value;
 
 export const adjustmentTypes = () => [
   { id: Type.consumption, value: text('common_report.lbl_consumption') },

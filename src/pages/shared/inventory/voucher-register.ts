@@ -4,7 +4,12 @@ import { Common } from '../../../core/common.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import type { Id } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import type { StockVoucher, VoucherLine, VoucherRow } from '../../../services/inventory/engine/records.ts';
+import type {
+  StockVoucher,
+  VoucherHeader,
+  VoucherLine,
+  VoucherRow,
+} from '../../../services/inventory/engine/records.ts';
 import { isLive } from '../../../services/inventory/engine/values.ts';
 import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../../services/inventory/inventory-items.service.ts';
@@ -19,7 +24,7 @@ import type { COUNT, VoucherKind } from './voucher-kinds.ts';
 export interface VoucherRegisterOptions<Line extends VoucherLine, Party> extends Partial<
   Pick<
     RegisterDefinition<StockVoucher<Line>, Party & ChoiceRow>,
-    'tabs' | 'party' | 'statuses' | 'clearsSearch' | 'voidedText'
+    'tabs' | 'party' | 'statuses' | 'voidedText'
   >
 > {
   headerfor: string;
@@ -32,7 +37,7 @@ export interface VoucherRegisterOptions<Line extends VoucherLine, Party> extends
     tab: string,
   ): string;
   /** Those after the item's name. */
-  columns: Column<Line>[];
+  columns(header: VoucherHeader): Column<Line>[];
   recalls?(voucher: StockVoucher<Line>, tab: string): boolean;
   voids?(tab: string): boolean;
   /** Beside Void, Print and Recall. */
@@ -51,11 +56,8 @@ export function voucherRegister<Line extends VoucherLine, Party extends ChoiceRo
   const invItems = inject(InventoryItemsService);
   const invPrint = inject(InventoryPrintService);
   const common = new Common();
-  const { headerfor, emptyText, tabs, party, statuses = {}, clearsSearch, voidedText } = options;
-  const columns = [
-    { label: text('purchaseorder.lbl_poitem'), text: (line: Line) => line.name },
-    ...options.columns,
-  ];
+  const { headerfor, emptyText, tabs, party, statuses = {}, voidedText } = options;
+  const name: Column<Line> = { label: text('purchaseorder.lbl_poitem'), text: (line) => line.name };
 
   async function list(query: ListQuery<Party>) {
     const { outletunkid, filterdateYMD, showvoid } = query;
@@ -69,8 +71,6 @@ export function voucherRegister<Line extends VoucherLine, Party extends ChoiceRo
 
   async function read(id: Id): Promise<StockVoucher<Line>> {
     const voucher = await invApi.getVoucherRecord<Line>(id);
-    const header = voucher.voucher_detail;
-    header.filterdate = header.voucher_date ?? header.filterdate;
     await invItems.nameLines(voucher.item_detail);
     return voucher;
   }
@@ -82,6 +82,7 @@ export function voucherRegister<Line extends VoucherLine, Party extends ChoiceRo
       `${text('common_report.lbl1')}: ${written}`,
       header.remark && `${text('front_common.lbl_remark')}: ${header.remark}`,
     ];
+    const columns = [name, ...options.columns(header)];
     const table = { heading: text('common_report.lbl61'), lines: () => item_detail, columns };
     return { number: header.voucher_no, notes, tables: [table] };
   }
@@ -96,7 +97,6 @@ export function voucherRegister<Line extends VoucherLine, Party extends ChoiceRo
     tabs,
     party,
     statuses,
-    clearsSearch,
     voidedText,
     list,
     read,

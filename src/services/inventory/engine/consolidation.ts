@@ -5,7 +5,7 @@ import { newPurchaseLine, ordersByVendor, type Author } from './defaults.ts';
 import type { ItemCatalog } from './item-catalog.ts';
 import { getTranDetail } from './pricing.ts';
 import type { StockLevel, VendorOrder } from './records.ts';
-import { numberOf } from './values.ts';
+import { numberOf, priceText, scalePrice } from './values.ts';
 
 /** What the chosen indents have been granted of one item. */
 export interface ConsolidatedItem {
@@ -51,8 +51,11 @@ export function consolidationLine(
     stock_on_hand: level?.stock ?? '0',
     min_qty: minimum / factor,
     recomm_qty,
-    order_qty: toDecimals(recomm_qty, digits),
-    rate: toDecimals((numberOf(item?.purchaserate) * factor) / catalog.factor(id, item?.unitunkid), digits),
+    order_qty: toDecimals(recomm_qty, Number(asked.dad ?? 2)),
+    rate: priceText(
+      scalePrice(numberOf(item?.purchaserate), factor / catalog.factor(id, item?.unitunkid)),
+      digits,
+    ),
     vendor: item?.supplierunkid ?? '',
     vendorname: '',
     checked: true,

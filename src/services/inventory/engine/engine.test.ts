@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import type { InventoryItem } from '../../../core/records/master-data.ts';
 import { NOW, taxRate, testMaster } from '../../../order/engine/testing/master.fixture.ts';
 import { consolidatedOrders, consolidationLine } from './consolidation.ts';
@@ -5,6 +6,7 @@ import { createDefaultPo, duplicateOf, newPurchaseLine, noAdjustment, noDiscount
 import { ItemCatalog, passesLimit } from './item-catalog.ts';
 import { calculateInvOrderTotal, getTranDetail, rememberTaxes, reverseCalculation } from './pricing.ts';
 import type { PurchaseOrderLine } from './records.ts';
+import { scalePrice } from './values.ts';
 
 /** A tax group's id is its percentage. */
 const master = {
@@ -56,6 +58,18 @@ it.each<[Partial<PurchaseOrderLine>, string]>([
   [{ rate: 1.005 }, '1.01'],
 ])('computes the line %j as %s', (fields, amount) => expect(lineOf(fields).amount).toBe(amount));
 
+it('gives a price back that went through another unit', () => {
+  const cents = fc.integer({ min: 1, max: 10_000_000 });
+  const factors = fc.constantFrom(2, 3, 6, 7, 12, 24, 144, 1000);
+  fc.assert(
+    fc.property(cents, factors, (count, factor) => {
+      const inSmall = scalePrice(count / 100, 1 / factor);
+      expect(scalePrice(inSmall, factor)).toBe(count / 100);
+      expect(Math.abs(inSmall * factor - count / 100)).toBeLessThan(0.001);
+    }),
+  );
+});
+
 it('totals an order without its removed lines', () => {
   const order = createDefaultPo(by);
   Object.assign(order.order_detail, percent(5), plus(-2.5));
@@ -81,6 +95,8 @@ it('totals an order without its removed lines', () => {
 it.each<[number, Partial<PurchaseOrderLine>, number, string]>([
   [90, { qty: 2, ...flat(10) }, 50, '1 0.00'],
   [10, { qty: 3 }, 3.33, '1 0.01'],
+  [900, { qty: 10, ...percent(10) }, 100, '1 0.00'],
+  [0.43, { qty: 500 }, 0.00086, '1 0.00'],
   [110, { rate: 7, taxgroupunkid: '10' }, 100, '1 0.00'],
   [99, { rate: 7, taxgroupunkid: '10', ...percent(10) }, 100, '1 0.00'],
   [100, { taxgroupunkid: '5', ...flat(5) }, 100, '1 0.25'],

@@ -2,7 +2,7 @@ import type { InventoryItem, InventoryUnit } from '../../../core/records/master-
 import { sameId, type Id, type Numeric } from '../../../core/records/values.ts';
 import { tidy } from '../../../order/engine/amounts.ts';
 import type { DocumentLine, LastPurchaseInfo, StockLevel, VendorPrice } from './records.ts';
-import { numberOf } from './values.ts';
+import { numberOf, scalePrice } from './values.ts';
 
 export interface ItemUnit extends InventoryUnit {
   /** Base units in one of this unit. */
@@ -67,11 +67,11 @@ export class ItemCatalog {
     return tidy(numberOf(quantity) * this.factor(itemId, unitId));
   }
 
-  /** A price per `from` as a price per `to`, not rounded; nothing when the item lacks one of two units. */
+  /** A price per `from` as a price per `to`; nothing when the item lacks one of two units. */
   convertPrice(itemId: Id, price: Numeric, from: Id | undefined, to: Id): number | undefined {
     if (sameId(from, to)) return numberOf(price);
     const [old, next] = [this.unit(itemId, from), this.unit(itemId, to)];
-    return old && next && tidy((numberOf(price) * next.c_factor) / old.c_factor);
+    return old && next && scalePrice(numberOf(price), next.c_factor / old.c_factor);
   }
 
   /** The price of a new line in the item's own unit: the first source that can be converted, else the item's. */
@@ -95,7 +95,7 @@ export class ItemCatalog {
       if (numberOf(line[field])) line[field] = tidy(numberOf(line[field]) * old.c_factor);
     }
     for (const field of ['rate', 'baseamount'] as const) {
-      if (numberOf(line[field])) line[field] = tidy(numberOf(line[field]) / old.c_factor);
+      if (numberOf(line[field])) line[field] = scalePrice(numberOf(line[field]), 1 / old.c_factor);
     }
     line.unitunkid = old.base_unitunkid;
     line.unit_name = this.unit(itemId, old.base_unitunkid)?.unit_name ?? '';

@@ -7,7 +7,7 @@ import { newPurchaseLine, ordersByVendor, type Author } from './defaults.ts';
 import type { ItemCatalog } from './item-catalog.ts';
 import { copyTax, getTranDetail } from './pricing.ts';
 import type { DocumentLine, LineTax, VendorOrder, VendorPrice } from './records.ts';
-import { isLive, numberOf } from './values.ts';
+import { isLive, numberOf, PRICE_DIGITS } from './values.ts';
 
 export interface MarketListLine extends DocumentLine {
   marketlisttranunkid?: Id;
@@ -134,7 +134,7 @@ export function newMarketLine(item: InventoryItem, catalog: ItemCatalog, now: st
 /** A list is taxed at today's rates, as the orders made from it will be. */
 export function calculateSubTotal(line: MarketListLine, master: OrderMaster, isStored = false): void {
   const qty = (line.qty = numberOf(line.qty) || 1);
-  const amount = tidy(qty * (line.rate = roundTo(numberOf(line.rate), master.digits)));
+  const amount = tidy(qty * (line.rate = roundTo(numberOf(line.rate), PRICE_DIGITS)));
   line.updated = isStored ? 1 : 0;
   if (isStored) {
     line.taxgroupchanged = sameId(line.taxgroupunkid ?? '', line.oldtaxgroupunkid ?? '') ? 0 : 1;

@@ -4,7 +4,7 @@ import type { OrderMaster } from '../../../order/engine/order-master.ts';
 import { TaxCalculator } from '../../../order/engine/tax-calculator.ts';
 import { noAdjustment } from './defaults.ts';
 import type { Adjustment, Discount, LineTax, PricedDocument, PurchaseOrderLine } from './records.ts';
-import { isLive, numberOf } from './values.ts';
+import { isLive, numberOf, PRICE_DIGITS } from './values.ts';
 
 export const copyTax = (rows: readonly LineTax[] | null | undefined): LineTax[] =>
   (rows ?? []).map((row) => ({ ...row }));
@@ -66,8 +66,8 @@ function rateFor(total: number, line: PurchaseOrderLine, master: OrderMaster): n
   // Every rate gives a net of 0.
   if (share <= 0) return numberOf(line.rate);
   const qty = numberOf(line.qty) || 1;
-  if (!line.taxlist.length) return (total + numberOf(discountAmount)) / qty;
   const gross = isOn(discounttype) ? total + numberOf(discountAmount) : total;
+  if (!line.taxlist.length) return gross / qty / share;
   const reversed = new TaxCalculator(master).calculateReverseTax(
     gross,
     gross,
@@ -86,7 +86,8 @@ export function reverseCalculation(
   isStored = false,
   rateDigits = master.digits,
 ): void {
-  line.rate = roundTo(rateFor(total, line, master), rateDigits);
+  const rate = rateFor(total, line, master);
+  line.rate = roundTo(rate, Math.abs(rate) < 1 ? PRICE_DIGITS : rateDigits);
   // A stored adjustment is changed: a second one beside it would count, too.
   Object.assign(line.adjustment, noAdjustment());
   getTranDetail(line, master, isStored);

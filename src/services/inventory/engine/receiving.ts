@@ -20,7 +20,7 @@ export interface Receiving {
 export interface HistoryGroup {
   grnno: string;
   grndate: string;
-  items: { item_name: string; unit_name?: string; quantity: Numeric }[];
+  items: { item_name: string; unit_name?: string; dad?: Numeric; quantity: Numeric }[];
 }
 
 function remainingOf({ qty, received_qty }: PurchaseOrderLine): number {
@@ -42,10 +42,10 @@ export function receivePO(order: PurchaseOrderRecord): Receiving {
 /** The receipts that took any of these lines, in the order in which they first occur. */
 export function receiveHistory(lines: readonly PurchaseOrderLine[]): HistoryGroup[] {
   const groups = new Map<string, HistoryGroup>();
-  for (const { name: item_name, unit_name, receive_history } of lines) {
+  for (const { name: item_name, unit_name, dad, receive_history } of lines) {
     for (const { grnno, grndate, quantity } of receive_history ?? []) {
       const group = groups.get(grnno) ?? { grnno, grndate, items: [] };
-      group.items.push({ item_name, unit_name, quantity });
+      group.items.push({ item_name, unit_name, dad, quantity });
       groups.set(grnno, group);
     }
   }

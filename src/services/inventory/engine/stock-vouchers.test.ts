@@ -33,7 +33,7 @@ it.each([
   [null, 12, 10, [undefined, 1, 50]],
 ])('counts against a book stock of %s, factor %s: %s', (bookstock, c_factor, physicalstock, expected) => {
   const line = { ...newVoucherLine(item('wine'), catalog, by), price: 5, bookstock, c_factor, physicalstock };
-  computeCount(line, 2);
+  computeCount(line);
   const [unit_bookstock, quantity, amount] = expected;
   expect(line).toMatchObject({ unit_bookstock, quantity, amount });
 });

@@ -1,6 +1,6 @@
 import type { InventoryItem } from '../../../core/records/master-data.ts';
 import { isEmpty, type Id, type Numeric } from '../../../core/records/values.ts';
-import { roundTo, tidy, toDecimals } from '../../../order/engine/amounts.ts';
+import { tidy, toDecimals } from '../../../order/engine/amounts.ts';
 import type { Author } from './defaults.ts';
 import type { ItemCatalog } from './item-catalog.ts';
 import type { VoucherLine } from './records.ts';
@@ -70,9 +70,9 @@ export function bookStockInUnit({ bookstock, c_factor }: PhysicalStockLine): num
 }
 
 /** Without a book stock there is no difference to work out: the amount is the worth of the count. */
-export function computeCount(line: PhysicalStockLine, digits: number): void {
+export function computeCount(line: PhysicalStockLine): void {
   const counted = (line.physicalstock = numberOf(line.physicalstock));
-  const price = (line.price = roundTo(numberOf(line.price), digits));
+  const price = (line.price = numberOf(line.price));
   const book = (line.unit_bookstock = bookStockInUnit(line));
   if (book !== undefined) line.quantity = tidy(counted - book, book);
   line.amount = tidy(price * (book === undefined ? counted : numberOf(line.quantity)));
@@ -88,11 +88,10 @@ export const signedQuantity = ({ quantity, quantitytype }: StockAdjustmentLine):
   quantitytype ? numberOf(quantity) : 0 - numberOf(quantity);
 
 export function computeAdjustment(line: StockAdjustmentLine, digits: number): void {
-  line.price = roundTo(numberOf(line.price), digits);
+  line.price = numberOf(line.price);
   line.amount = toDecimals(tidy(line.price * signedQuantity(line)), digits);
 }
 
-/** The price keeps its decimals: it is often that of a gram. */
 export function computeProduction(line: ManufactureLine, digits: number): void {
   line.quantity = numberOf(line.quantity) || 1;
   line.amount = toDecimals(tidy(numberOf(line.price) * line.quantity), digits);

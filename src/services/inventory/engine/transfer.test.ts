@@ -7,7 +7,7 @@ import {
   type IndentLine,
 } from './indent.ts';
 import { ItemCatalog } from './item-catalog.ts';
-import type { StockLevel } from './records.ts';
+import type { StockLevel, VoucherLine } from './records.ts';
 import { newVoucherLine } from './stock-vouchers.ts';
 import { furtherLines, issueLine, shortLines, transferFor } from './transfer.ts';
 
@@ -68,7 +68,7 @@ it.each([
   [2.5, 'box', true],
 ])('two boxes sent, 5 pieces left, recalled as %d %s: short is %s', (quantity, unitunkid, isShort) => {
   const stored = [{ ...fresh, quantity: '2.0000', unitunkid: 'box' }];
-  const further = furtherLines([{ ...fresh, quantity, unitunkid }], stored, catalog);
+  const further = furtherLines<VoucherLine>([{ ...fresh, quantity, unitunkid }], stored, catalog);
   const levels = [{ itemmasterunkid: 'wine', stock_on_hand: 5 } as StockLevel];
   expect(shortLines(further, levels, catalog)).toHaveLength(Number(isShort));
 });

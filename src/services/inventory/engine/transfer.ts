@@ -1,5 +1,5 @@
 import { sameId } from '../../../core/records/values.ts';
-import { roundTo, tidy, toDecimals } from '../../../order/engine/amounts.ts';
+import { tidy, toDecimals } from '../../../order/engine/amounts.ts';
 import { createDefaultStockT, type Author } from './defaults.ts';
 import { isAuthorised, type IndentLine, type IndentRecord } from './indent.ts';
 import type { ItemCatalog } from './item-catalog.ts';
@@ -13,7 +13,7 @@ const amountOf = ({ price, quantity }: VoucherLine, digits: number) =>
 
 export function computeTransfer(line: VoucherLine, digits: number): void {
   line.quantity = numberOf(line.quantity);
-  line.price = roundTo(numberOf(line.price), digits);
+  line.price = numberOf(line.price);
   line.amount = amountOf(line, digits);
 }
 
@@ -29,7 +29,7 @@ export function transferFor(indent: IndentRecord, by: Author): StockVoucher<Issu
   };
 }
 
-/** Gives the line what was granted, at the price of a `fresh` line for its item. A gram's price keeps its decimals. */
+/** Gives the line what was granted, at the price of a `fresh` line for its item. */
 export function issueLine(line: IssuedLine, fresh: VoucherLine, catalog: ItemCatalog, digits: number): void {
   const { lastpurchaserate, lastpurchasedate, lastpurchaseunit, voucherno } = fresh;
   Object.assign(line, { lastpurchaserate, lastpurchasedate, lastpurchaseunit, voucherno, isNew: true });
@@ -38,12 +38,10 @@ export function issueLine(line: IssuedLine, fresh: VoucherLine, catalog: ItemCat
   line.amount = amountOf(line, digits);
 }
 
-/** What the lines take beyond the `stored` ones of a recalled transfer, which have left the stock already. */
-export function furtherLines(
-  lines: VoucherLine[],
-  stored: VoucherLine[],
-  catalog: ItemCatalog,
-): VoucherLine[] {
+/** What the lines move beyond the `stored` ones of a recalled document, which the stock reflects already. */
+export function furtherLines<
+  Line extends Pick<VoucherLine, 'itemmasterunkid' | 'quantity' | 'unitunkid' | 'isvoid'>,
+>(lines: Line[], stored: Line[], catalog: ItemCatalog): Line[] {
   return lines.flatMap((line) => {
     const { itemmasterunkid: id, unitunkid } = line;
     const old = stored.find((row) => isLive(row) && sameId(row.itemmasterunkid, id));

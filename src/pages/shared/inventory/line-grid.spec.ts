@@ -1,0 +1,85 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { page, userEvent } from 'vitest/browser';
+import { plain, type AnyTable, type LineTable } from './grid.ts';
+import { LineGridComponent } from './line-grid.component.ts';
+
+interface Line {
+  name: string;
+  isvoid: number;
+  count: number;
+  price: number;
+}
+
+const lines: Line[] = [];
+const table: LineTable<Line> = {
+  heading: 'Items',
+  lines: () => lines,
+  columns: [
+    { label: 'Item', text: (line) => line.name, pick: () => undefined },
+    { label: 'Count', text: (line) => plain(line.count), enter: (line, count) => (line.count = count) },
+    { label: 'Unit', words: true, text: () => 'piece', pick: () => undefined },
+    { label: 'Price', text: (line) => plain(line.price), enter: (line, price) => (line.price = price) },
+    { label: 'Difference', text: (line) => `${line.count - 7} piece` },
+    {
+      label: 'Total',
+      strong: true,
+      text: (line) => (line.count * line.price).toFixed(2),
+      footer: () => '0.00',
+    },
+  ],
+  remove: () => undefined,
+};
+
+@Component({
+  selector: 'app-place',
+  imports: [LineGridComponent],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: '<div class="scroll" [style.inline-size.px]="width"><line-grid [table]="table" /></div>',
+})
+class Place {
+  width = 0;
+  readonly table = table as unknown as AnyTable;
+}
+
+const cells = () => [...document.querySelectorAll<HTMLElement>('line-grid td.num, line-grid .cell')];
+const isCut = (cell: HTMLElement) => cell.scrollWidth > cell.clientWidth + 1;
+
+async function show(width: number, ...amounts: number[]) {
+  await page.viewport(1280, 800);
+  lines.splice(
+    0,
+    lines.length,
+    ...amounts.map((price, at) => ({ name: `Item ${at}`, isvoid: 0, count: 1, price })),
+  );
+  const fixture = TestBed.createComponent(Place);
+  fixture.componentInstance.width = width;
+  fixture.autoDetectChanges();
+  await expect.poll(() => cells().length).toBeGreaterThan(0);
+}
+
+it.each([
+  [900, 2.5, 'rows'],
+  [900, 12345678.25, 'rows'],
+  [600, 12345678.25, 'cards'],
+  [340, 2.5, 'cards'],
+])('in %d px shows amounts such as %d whole, as %s', async (width, price, look) => {
+  await show(width, 1, price);
+  await expect.element(page.getByRole('table')).toHaveClass(look);
+  expect(cells().filter(isCut)).toEqual([]);
+  await userEvent.fill(page.getByRole('textbox', { name: 'Count' }).last(), '98765.4321');
+  expect(cells().filter(isCut)).toEqual([]);
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => cells().filter(isCut)).toEqual([]);
+});
+
+it('takes counts that are typed one after the other, and leaves the prices alone', async () => {
+  await show(900, 19, 11, 3);
+  await userEvent.click(page.getByRole('textbox', { name: 'Count' }).first());
+  await userEvent.keyboard('3{Enter}4{Enter}30{Enter}');
+  expect(lines.map(({ count, price }) => [count, price])).toEqual([
+    [3, 19],
+    [4, 11],
+    [30, 3],
+  ]);
+});
