@@ -77,6 +77,15 @@ it('passes over a garbled row and leaves it in place', async () => {
   expect(file.prepare('SELECT id FROM orders').all()).toHaveLength(2);
 });
 
+it('gives the other guest messages, when one is garbled', async () => {
+  const store = start();
+  await store.put('notification', '1', [{ text: 'Thank you' }]);
+  openFile('notification.db')
+    .prepare('INSERT INTO notification(guestunkid,value) VALUES(?,?)')
+    .run('2', '{"text":');
+  expect(await store.read('notification')).toEqual([[{ text: 'Thank you' }], []]);
+});
+
 it('reads the doubled rows of an earlier version as one order and mends them', async () => {
   const orders = new LocalOrders(start());
   await orders.read();

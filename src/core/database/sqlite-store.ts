@@ -1,4 +1,5 @@
 import type { OpenSqlite, SqlConnection, SqlStatement, SqlValue } from '../../platform/sqlite.ts';
+import { parseJson } from '../records/values.ts';
 import { type DatabaseKind, DbNames, type KeyedKind, type LogTable, TABLES } from './db-names.ts';
 import type { Decision, LocalStore } from './local-store.ts';
 
@@ -130,7 +131,8 @@ async function rowsByKey(
 
 /** Files of earlier versions may hold several rows of one order or setting: the last one counts. */
 function valueOf(kind: KeyedKind, rows: Row[]): unknown {
-  if (kind === 'notification') return rows.map((row) => JSON.parse(row.value) as unknown);
+  // A garbled message is lost, but mustn't take the others with it.
+  if (kind === 'notification') return rows.flatMap((row) => parseJson(row.value) ?? []);
   const { value } = rows[rows.length - 1];
   try {
     return JSON.parse(value);
