@@ -67,6 +67,9 @@ export default (): Promise<Row[]> =>
       await inv.answer(page, 'Save');
     }
     const inOrder = await timeChanges(page, 'Quantity', inv.grandTotal(page));
+    await button(page, 'Cancel').click();
+    await inv.answer(page, 'Yes');
+    await inv.backInRegister(page);
 
     const [{ id, body: count }] = await office.demo<{ id: string; body: StockVoucher }[]>(
       'table/document?type=5&status=CREATED',

@@ -71,6 +71,9 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
   await inv.act(page, 'Issue');
   await expect(inv.cell(page, WINE, 'Subtotal')).toHaveText('264.00');
   await expect(inv.line(page, SAFFRON)).toHaveCount(0);
+  await expect(button(page, `Outlet ${KITCHEN}`)).toBeDisabled();
+  // Nobody else can issue it at the same time.
+  expect(await office.demo('table/lock')).toHaveLength(1);
   await save(page);
   await inv.answer(page, 'Yes');
   await inv.backInRegister(page);
@@ -179,8 +182,12 @@ test('approved indents become purchase orders', async ({ page, office }) => {
   // The other tab's rows would offer what only a store may do.
   await inv.openRegister(page, 'Stock transfer');
   await expect(inv.rows(page, 'ST-')).toHaveCount(2);
+  const search = inv.register(page).locator('search-field input');
+  await search.fill('0002');
+  await expect(inv.rows(page, 'ST-')).toHaveCount(1);
   await office.demo('faults', { path: 'inv_voucher/list', kind: 'reply', times: 1 });
   await button(inv.register(page), 'Received').click();
   await inv.answer(page, 'OK');
   await expect(inv.rows(page)).toHaveCount(0);
+  await expect(search).toHaveValue('');
 });

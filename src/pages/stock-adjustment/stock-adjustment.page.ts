@@ -29,7 +29,7 @@ export class StockAdjustmentPage implements OnInit {
       type: party?.id ?? '-1',
     }),
     partyOf: adjustmentName,
-    columns: Object.values(voucherColumns()),
+    columns: () => Object.values(voucherColumns()),
   });
 
   ngOnInit(): void {

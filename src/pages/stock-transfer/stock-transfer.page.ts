@@ -42,7 +42,6 @@ export class StockTransferPage implements OnInit {
     tabs: sentAndReceived('FORWARD'),
     party: storeFilter(),
     statuses: { PENDING: 'Pending', RECEIVED: 'Received' },
-    clearsSearch: true,
     voidedText: { found: text('inventoryitem.lbl_stocktransfervoid') },
     request: (query) => {
       const { from: outletunkid, to: to_outletunkid } = endsOf(query);
@@ -55,7 +54,7 @@ export class StockTransferPage implements OnInit {
       };
     },
     partyOf: otherEnd,
-    columns: Object.values(voucherColumns()),
+    columns: () => Object.values(voucherColumns()),
     recalls: ({ voucher_detail }, tab) => tab !== RECEIVED && voucher_detail.status === 'PENDING',
     voids: (tab) => tab !== RECEIVED,
     voidsByType: true,

@@ -12,8 +12,9 @@ export function numberOf(value: Numeric | null | undefined): number {
 
 /** With the currency's decimals, or with all that it has. */
 export function priceText(price: Numeric, digits: number): string {
-  const short = toDecimals(numberOf(price), digits);
-  return Number(short) === numberOf(price) ? short : String(roundTo(numberOf(price), PRICE_DIGITS));
+  const rounded = roundTo(numberOf(price), PRICE_DIGITS);
+  const short = toDecimals(rounded, digits);
+  return Number(short) === rounded ? short : String(rounded);
 }
 
 /**
