@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { OrderRecord } from '../src/order/engine/order-record.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
-import { actOn, onFloor, openFloor, panel, seat, table, tapTable } from './floor-steps.ts';
+import { actOn, askForSeats, onFloor, openFloor, panel, seat, table, tapTable } from './floor-steps.ts';
 import { cutLine, mendLine } from './network-steps.ts';
 import {
   answer,
@@ -20,7 +20,7 @@ import {
   typeOnKeypad,
 } from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
-import { payButton, payCash, settlement } from './settlement-steps.ts';
+import { openGateway, payButton, payCash, settlement, verdict } from './settlement-steps.ts';
 import { button, dismissAlert, field, signIn } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
@@ -71,6 +71,7 @@ test('a table is seated, its mains are held and fired, and its order voided, on 
   other,
   office,
 }) => {
+  await askForSeats(office);
   await Promise.all([openFloor(page, office, 'waiter'), openFloor(other, office, 'manager')]);
   await seat(page, '5');
   await takeWithHeldMains(page);
@@ -103,6 +104,7 @@ test('offline the floor works from the device, and a reload keeps the order of a
   page,
   office,
 }) => {
+  await askForSeats(office);
   await openFloor(page, office, 'waiter');
   await seat(page, '5');
   await order(page, '3', PRAWNS);
@@ -160,11 +162,11 @@ test('an open order is locked for others, can be taken over, and is freed by eve
   await actOn(page, '9', 'Recall');
   await stripOrder(page, '7').tap();
   await expect(stripOrder(page, '7')).toHaveAttribute('aria-current', 'true');
-  await order(page, '1', BREAD);
+  await tapItem(page, BREAD);
   await locked(1);
   await actOn(other, '7', 'Recall');
   await answer(other, 'Unlock');
-  await order(other, '1', PRAWNS);
+  await tapItem(other, PRAWNS);
   await leave(other, 'Save');
   await press(page, 'Save');
   await dismissAlert(page, 'changed on another terminal');
@@ -177,6 +179,34 @@ test('an open order is locked for others, can be taken over, and is freed by eve
   await leave(page, 'Close');
   await locked(0);
   expect((await ordersOn(office, '7'))[0].orderdata.at(-1)?.product_name).toBe(PRAWNS);
+});
+
+test('an order that is moved or paid by card reaches the floor that it concerns, whichever was looked at', async ({
+  page,
+  other,
+  office,
+}) => {
+  await Promise.all([openFloor(page, office, 'manager'), openFloor(other, office, 'admin')]);
+  await button(other, 'Terrace').tap();
+  await expect(table(other, 'T3')).toHaveClass(/free/);
+  await actOn(page, '9', 'Transfer');
+  await pick(page, 'Transfer order');
+  await pick(page, 'Terrace');
+  await page.getByRole('option', { name: 'T3', exact: true }).tap();
+  await expect(table(other, 'T3')).toContainText('1 Running');
+
+  const [{ guestdata }] = await ordersOn(office, 'T3');
+  await openFromMenu(page, 'Order summary');
+  const row = summaryRows(page).filter({ hasText: guestdata.display_order_no });
+  await row.getByRole('button', { name: 'Pay' }).tap();
+  const key = await openGateway(page);
+  // The save before the gateway has ended the lock, and the guest is still typing.
+  await expect.poll(() => lockCount(office)).toBe(1);
+  await key.click();
+  await expect(verdict(page)).toContainText('Payment successful');
+  await expect(table(other, 'T3')).toHaveClass(/free/);
+  await answer(page, 'OK');
+  await expect(row).toHaveCount(0);
 });
 
 test('the guest is asked for at payment, and the terminal itself frees what it has locked', async ({
@@ -209,12 +239,14 @@ test('the guest is asked for at payment, and the terminal itself frees what it h
 
   await actOn(page, '13', 'Recall');
   await page.getByRole('button', { name: /^Quick pay/ }).tap();
+  // Its steak is still on hold.
+  await answer(page, 'Pay');
   await answer(page, 'Update');
   await onFloor(page);
   await expectFreed('13');
 
   await actOn(page, '7', 'Recall');
-  await order(page, '1', BREAD);
+  await tapItem(page, BREAD);
   await expect.poll(() => page.evaluate(() => localStorage['unsavedDirtyOrders'] as string)).toContain(BREAD);
   await page.reload();
   await expect(table(page, '7')).toContainText('Not saved');
@@ -265,9 +297,6 @@ test('waiters get their tables, orders their waiter, and a failed load frees no 
   page,
   office,
 }) => {
-  await office.demo('table/outlet', {
-    set: { outletconfiglist: { dinein: { paxlist: '0', courselist: '0' } } },
-  });
   await openFloor(page, office, 'manager');
   await button(page, 'Assign waiters').tap();
   await tapTable(page, '7');

@@ -17,6 +17,7 @@ import {
   quickPay,
   recall,
   save,
+  stripOrder,
   tapItem,
 } from './order-steps.ts';
 import { button } from './steps.ts';
@@ -108,7 +109,9 @@ test('an order that another terminal has paid is not paid again', async ({ page,
 
   const other = await openBrowser({ platform: 'electron' });
   await openOrderScreen(other, 'admin');
-  await recall(other, number);
+  await stripOrder(other, number).tap();
+  await answer(other, 'Unlock');
+  await expect(lines(other)).toHaveCount(2);
   await quickPay(other);
 
   await page.getByRole('button', { name: /^Quick pay/ }).tap();

@@ -41,6 +41,8 @@ export interface AppEvents {
   'app:databaseOperation': DatabaseOperation;
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];
+  /** Saved orders that this terminal has changed, or has found changed: as they were, as they are, or both. */
+  'order:stored': readonly OrderRecord[];
   'app:block': { action: 'block'; block: boolean; value?: string };
 }
 

@@ -5,6 +5,7 @@ import type { Numeric } from '../core/records/values.ts';
 import { OrderApiService } from './api/order-api.service.ts';
 import { isLive } from './engine/line-facts.ts';
 import { blankOrder, type OrderRecord, type PaymentLine } from './engine/order-record.ts';
+import { isOwnPosting } from './engine/settlement/tenders.ts';
 import { CancelReasons } from './roads/cancel-reasons.ts';
 import { DayCloseGate } from './roads/day-close-gate.ts';
 import { AFTER_HOURS } from './roads/day-close.rules.ts';
@@ -65,6 +66,7 @@ export class OrderService {
   readonly recallOrder = this.recallRoad.recallOrder.bind(this.recallRoad);
   readonly getOrder = this.recallRoad.getOrder.bind(this.recallRoad);
   readonly getOrderUnConditionally = this.recallRoad.getOrderUnConditionally.bind(this.recallRoad);
+  readonly getUnlessVoided = this.recallRoad.getUnlessVoided.bind(this.recallRoad);
   readonly getOrderForSplitMerge = this.recallRoad.getOrderForSplitMerge.bind(this.recallRoad);
   readonly ContinueNetLockAndGetOrder = this.recallRoad.ContinueNetLockAndGetOrder.bind(this.recallRoad);
   readonly getOfflineOrder = this.recallRoad.getOfflineOrder.bind(this.recallRoad);
@@ -119,10 +121,6 @@ export class OrderService {
     return this.saveRoad.finishOrder(order);
   }
 
-  applyNetlock(foliounkid: string, lock: '0' | '1' = '1'): void {
-    this.orderApiService.updateNetlock(foliounkid, lock);
-  }
-
   /** Whether the order may be settled on the account; rejects false once the user knows that it may not. */
   checkCreditLimit(account: LedgerAccount, order: OrderRecord): Promise<true> {
     return this.tenderChecks.checkCreditLimit(account, this.calculateOrderAmount(order));
@@ -130,7 +128,7 @@ export class OrderService {
 
   /** Whether a room has been charged for the order. */
   allowRoomPosting(payments: PaymentLine[]): boolean {
-    return payments.some((payment) => payment.type === 'Posting' && isLive(payment));
+    return payments.some((payment) => isOwnPosting(payment) && isLive(payment));
   }
 
   /** True when the order holds NO payments, extra charges or tips. */

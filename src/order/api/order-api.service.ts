@@ -108,11 +108,6 @@ export class OrderApiService {
     return this.read('frontservice/checkisguestlock', { foliounkid });
   }
 
-  /** Sent and forgotten: a lock that stays behind can be released by a manager. */
-  updateNetlock(foliounkid: string, islock: '0' | '1'): void {
-    this.API.doPost(tunnel('frontservice/updatelockGuest', { foliounkid, islock })).catch(() => undefined);
-  }
-
   saveOrderCancelReason(entry: { foliounkid: string; description: string; operation: string }): Reply {
     return this.API.doPost(tunnel('frontservice/frontaudittrail', entry));
   }

@@ -7,7 +7,6 @@ import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { unansweredNote } from '../../core/sync/push-notes.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { isOn } from '../engine/amounts.ts';
 import { isNews } from '../engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { isSameOrder, linesHeldBy, takeStoredIds } from '../engine/stored-ids.ts';
@@ -54,7 +53,7 @@ export class EarlierSaves {
   /** The back office's copy, if it shows that a save whose answer nobody heard has arrived. */
   async arrivedUnheard(sent: OrderRecord): Promise<OrderRecord | undefined> {
     const [copy] = await this.storedCopies.of([sent]);
-    return copy && !isOn(copy.guestdata.isvoid) && holdsNews(copy, sent.orderdata) ? copy : undefined;
+    return copy && !copy.guestdata.isvoid && holdsNews(copy, sent.orderdata) ? copy : undefined;
   }
 
   /** A waiting copy may be going up at this moment, and the two must not cross. */

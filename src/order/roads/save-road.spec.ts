@@ -356,7 +356,13 @@ describe('without a network', () => {
     });
 
     till.setOnline(true);
+    await cutOff('lose-request');
+    await expect(till.save(order)).rejects.toMatchObject({
+      message: expect.stringMatching(/has not got this/) as string,
+    });
+    await reconnect();
     await cutOff('lose-reply');
+    await demo('faults', { path: 'order/list', kind: 'lose-request', times: 9 });
     await expect(till.save(order)).rejects.toMatchObject({
       message: expect.stringMatching(/save it again/) as string,
     });

@@ -16,7 +16,6 @@ import {
   type RegroupOperation,
   type SavedOrders,
 } from '../api/order-api.service.ts';
-import { isOn } from '../engine/amounts.ts';
 import { isClosed } from '../engine/is-settled.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { isVoidedNow } from '../engine/settlement/voided-payments.ts';
@@ -161,7 +160,7 @@ export class SaveRoad {
     const copies = await this.storedCopies.of(orders);
     const isStored = (order: OrderRecord, index: number) => {
       const copy = copies[index];
-      if (order.guestdata.updated === ABSORBED) return !copy || isOn(copy.guestdata.isvoid);
+      if (order.guestdata.updated === ABSORBED) return !copy || !!copy.guestdata.isvoid;
       return !!copy && holdsTheSame(copy, order);
     };
     if (!orders.every(isStored)) return false;
@@ -240,7 +239,10 @@ export class SaveRoad {
   private async keepRegrouped(order: OrderRecord, { saved_orders = [] }: SavedOrders): Promise<void> {
     const key = order.guestdata.guestunkid;
     if (order.guestdata.updated === ABSORBED) return this.databaseService.deleteOrder(key);
-    const entry = saved_orders.find(({ guestunkid, oldguestunkid }) => key === (oldguestunkid || guestunkid));
+    const id = order.guestdata.foliounkid;
+    const entry = saved_orders.find(({ foliounkid, guestunkid, oldguestunkid }) =>
+      id ? String(foliounkid) === id : key === (oldguestunkid || guestunkid),
+    );
     if (!entry) return;
     order.guestdata.foliounkid = String(entry.foliounkid);
     const saved = await this.orderApiService.getOrderData(order.guestdata.foliounkid);

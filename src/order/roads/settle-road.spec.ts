@@ -4,15 +4,7 @@ import { signIn } from '../../testing/sign-in.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer, dialogWith, press, typeInto } from '../items/taking-order.fixture.ts';
-import {
-  closeTill,
-  fault,
-  foliosOf,
-  guestMessages,
-  refuseOnce,
-  requestsTo,
-  Till,
-} from '../../testing/till.ts';
+import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 
 let till: Till;
 beforeEach(async () => {
@@ -45,7 +37,6 @@ describe('settleOrder', () => {
 
   it.each([
     ['a refusal', () => refuseOnce('order/save', 'Day <b>closed</b>'), 'Day <b>closed</b>'],
-    ['an ended session', () => fault('order/save', 'reply', { reply: 'no session' }), 'Session Expired'],
     [
       'an old copy',
       (old: OrderRecord) => till.save(till.addLine(structuredClone(old))),

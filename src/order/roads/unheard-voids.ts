@@ -10,7 +10,6 @@ import { text } from '../../core/texts/text.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService, type VoidReply } from '../api/order-api.service.ts';
-import { isOn } from '../engine/amounts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { AfterVoid } from './after-void.ts';
 
@@ -72,7 +71,7 @@ export class UnheardVoids {
   /** Rejects while the back office can't be asked. */
   private async isFollowedUp(pending: PendingVoid): Promise<boolean> {
     const stored = await this.orderApiService.getmultiOrderData(keyOf(pending));
-    const isVoided = stored.length > 0 && stored.every(({ guestdata }) => isOn(guestdata.isvoid));
+    const isVoided = stored.length > 0 && stored.every(({ guestdata }) => guestdata.isvoid);
     if (isVoided) await this.followUp(pending, this.replyTo(pending));
     else this.forget(pending);
     return isVoided;

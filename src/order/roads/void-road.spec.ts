@@ -75,7 +75,7 @@ describe('voiding orders', () => {
     await demo('faults', { path: 'order/get', kind: 'lose-request', skip: 1, times: 3 });
     expect(await voidOrders(till, [unheard])).toEqual({ rejected: false });
     await answer('nobody knows whether this has been voided', 'OK');
-    TestBed.inject(EventBus).publish('app:InternetStatus', { data: 'online' });
+    TestBed.inject(EventBus).publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
     await expect.poll(() => till.printed).toHaveLength(6);
     expect(await requestsTo('order/void')).toHaveLength(2);
     await expect
@@ -149,6 +149,7 @@ describe('card refunds', () => {
 
     await refuseOnce(REFUND, 'Declined', { skip: 1 });
     expect(await voidOrders(till, [twoCards, cash])).toEqual({ result: true });
+    await answer('Give this back in cash', 'OK');
     await answer('error from Payment Gateway', 'OK');
     expect([await stateOf(twoCards), await stateOf(cash)]).toEqual(['settled', 'voided']);
     expect(fiscalVoids).toEqual([cash.guestdata.foliounkid]);

@@ -3,27 +3,20 @@ import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { ORDER_TYPE_NAMES } from '../../order/engine/order-record.ts';
-import { OrderService } from '../../order/order.service.ts';
 import { dayOf } from '../../order/roads/day-close.rules.ts';
+import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import type { DayCloseOrderRow } from '../../services/day-close/day-close-records.ts';
 import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
-import { Failures } from '../../ui/failures.ts';
-import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
+import { BulkSettling } from '../shared/bulk-settling.service.ts';
 
 const TYPE_NAMES: Partial<Record<string, string>> = ORDER_TYPE_NAMES;
-
-const loadBulkSettlement = async () =>
-  (await import('../bulk-settlement/bulk-settlement.component.ts')).BulkSettlementComponent;
 
 /** Clears the orders that hold a day close back. True when their list has to be read again. */
 @Injectable({ providedIn: 'root' })
 export class OpenOrders {
-  private readonly orderOp = inject(OrderService);
   private readonly orderActions = inject(OrderActions);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly modalCtrl = inject(ModalService);
-  private readonly failures = new Failures('DAYCLOSE');
+  private readonly bulkSettling = inject(BulkSettling);
   private readonly common = new Common();
 
   async settleOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
@@ -32,19 +25,11 @@ export class OpenOrders {
     if (rows.length === 1 && Number(first.payment) && sameId(first.outletunkid, this.common.getOutletID()))
       return this.orderActions.settle(first);
 
-    const ids = rows.map(({ foliounkid }) => foliounkid).join();
-    const mayGoOn = await this.failures.attempt(() => this.orderOp.preCheckingForMultiSettle(ids));
-    // Another terminal may have taken money since the list was read.
-    if (!mayGoOn) return this.internetService.online;
     const bulkOrders = rows.map(({ foliounkid, guestunkid, outletunkid, due, order_type }) => {
       return { foliounkid, guestunkid, outletunkid, due, ordertype: TYPE_NAMES[order_type] ?? '' };
     });
-    const dialog = this.modalCtrl.openFittedModal(
-      loadBulkSettlement(),
-      { bulkOrders },
-      'bulk-settletment-modal',
-    );
-    return (await unlessDismissed(dialog))?.action === 'CHANGE';
+    // Another terminal may have taken money since the list was read.
+    return (await this.bulkSettling.settle(bulkOrders)) ?? this.internetService.online;
   }
 
   voidOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
@@ -52,7 +37,7 @@ export class OpenOrders {
       foliounkid,
       isSettled: Number(due) <= 0,
       orderDate: dayOf(foliodatetime),
-      hasGuestlinetype: paymenttype === 'ExternalPosting',
+      hasGuestlinetype: isExternalPosting({ paymenttype }),
     }));
     return this.orderActions.voidOrders(orders, { notice: 'Successfully voided the order!' });
   }

@@ -8,10 +8,10 @@ import { type TextKey, TextPipe } from '../../core/texts/text.ts';
 import type { HubOrder } from '../../services/online-orders/hub-order.ts';
 import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
 import { onQueueChange } from '../../services/online-orders/queue-changes.ts';
-import { OrderLocks } from '../../services/order-actions/order-locks.service.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
+import { SteadyDirective } from '../../ui/directives/steady.directive.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Clock } from '../shared/online-order/clock.ts';
@@ -41,6 +41,7 @@ const TAB_CAPTIONS: Record<DeliveryTab, TextKey> = {
     ListStateComponent,
     OrderCardComponent,
     SearchFieldComponent,
+    SteadyDirective,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
@@ -74,8 +75,8 @@ export class DeliveryManagerPage implements OnInit {
     const reload = () => void this.orders.fetchOrders();
     events.subscribe('delivery:start-new-call-order', () => this.startNewCallOrder(), life);
     events.subscribe('app:InternetStatus', reload, life);
+    events.subscribe('order:stored', reload, life);
     onQueueChange(reload);
-    inject(OrderLocks).releaseAllButUnsaved();
     if (!this.orders.morvelEnabled) return;
     events.subscribe('morvel:new-order', (order) => this.orders.morvelOnNewOrder(order), life);
     events.subscribe('morvel:status-update', reload, life);

@@ -15,7 +15,6 @@ import type { TableOrderCard, TableOrders } from '../../services/dine-in/table-o
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { pendingOrders } from '../../services/online-orders/pending-orders.ts';
 import { onQueueChange } from '../../services/online-orders/queue-changes.ts';
-import { OrderLocks } from '../../services/order-actions/order-locks.service.ts';
 import {
   inheritUnsavedOrders,
   signedInOwner,
@@ -35,7 +34,6 @@ export class FloorState {
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly dineInService = inject(DineInService);
-  private readonly locks = inject(OrderLocks);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('DINEIN');
   private readonly common = new Common();
@@ -64,6 +62,7 @@ export class FloorState {
       ({ action }) => action === 'completed' && reload(),
       life,
     );
+    this.eventListener.subscribe('order:stored', reload, life);
     this.eventListener.subscribe('app:InternetStatus', () => void this.readUnsaved().then(reload), life);
     inject(SocketService)
       .isEventOccuredDineIn()
@@ -159,12 +158,10 @@ export class FloorState {
     this.screenSummary = occupancy(floors, this.orderList);
   }
 
-  /** Only these may still be locked by this terminal. */
   private async readUnsaved(): Promise<void> {
     await inheritUnsavedOrders();
-    const entries = storedUnsavedOrders();
-    this.locks.releaseAllBut(entries.map(({ modified }) => modified));
-    this.unsaved = entries.filter(({ owner }) => owner === signedInOwner()).map(({ modified }) => modified);
+    const own = storedUnsavedOrders().filter(({ owner }) => owner === signedInOwner());
+    this.unsaved = own.map(({ modified }) => modified);
     if (this.unsaved.length) this.initTables();
   }
 }

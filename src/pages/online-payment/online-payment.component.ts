@@ -62,7 +62,7 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
     const isWaiting = this.paymentStatus.startsWith('PROCCESS');
     if (this.paymentStatus === 'PROCCESS-APP') this.commandWindow('close');
     this.close(isWaiting && 'abandoned');
-    if (this.endsSettlement) this.afterVerdict.leaveOrder(this.objPgResponse?.folioUnkId);
+    if (this.endsSettlement) this.afterVerdict.leaveOrder();
   }
 
   private async preparePgData(): Promise<void> {

@@ -16,7 +16,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
-import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { FloorTable } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isEmpty, sameId } from '../../core/records/values.ts';
@@ -39,11 +38,11 @@ import { OrderSaving } from './actions/order-saving.service.ts';
 import { type FreezeNotice, frozenAfter } from './freeze.rules.ts';
 import { OrderAreaComponent } from './menu-side/order-area.component.ts';
 import { ChangeWatch } from './open-orders/change-watch.service.ts';
-import { hasChanged, isNew } from './open-orders/open-orders.rules.ts';
+import { isNew } from './open-orders/open-orders.rules.ts';
 import { OpenOrders } from './open-orders/open-orders.service.ts';
-import { OrderLocks } from '../../services/order-actions/order-locks.service.ts';
 import { OrderSwitch } from './open-orders/order-switch.service.ts';
 import { RunningStrip } from './open-orders/running-strip.service.ts';
+import { QuickPayService } from './order-side/footer/quick-pay.service.ts';
 import { OrderDisplays } from './order-displays.service.ts';
 import type {
   OrderActionEvent,
@@ -92,12 +91,11 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly orders = inject(OpenOrders);
   private readonly strip = inject(RunningStrip);
   private readonly changeWatch = inject(ChangeWatch);
-  private readonly locks = inject(OrderLocks);
   private readonly saving = inject(OrderSaving);
   private readonly leaving = inject(OrderLeaving);
   private readonly displays = inject(OrderDisplays);
+  protected readonly quickPayService = inject(QuickPayService);
   private readonly storage = inject(StorageService);
-  private readonly internetService = inject(NetworkStatusService);
   private readonly menuCtrl = inject(MenuController);
   private readonly dineInService = inject(DineInService);
   private readonly itemLookupService = inject(ItemLookupService);
@@ -143,10 +141,6 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
         ({ event, data }) =>
           event === 'itemFreezeUnfreeze' && void this.updateItemLookUp(data as FreezeNotice),
       );
-    this.internetService
-      .onNetworkChange()
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe(() => this.locks.releaseAllBut(this.orders.all.map(({ modified }) => modified)));
     void unlessDismissed(this.peripheralService.checkCloudPrintStatus());
   }
 
@@ -164,7 +158,6 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   /** Not at destruction, which comes after the next order screen has started. */
   ionViewWillLeave(): void {
     void this.menuCtrl.swipeGesture(true, 'appMenu');
-    if (!hasChanged(this.orders.current)) this.locks.release(this.data);
   }
 
   ngOnDestroy(): void {

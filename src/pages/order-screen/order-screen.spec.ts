@@ -2,7 +2,6 @@ import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import { WebUpdateService } from '../../core/update/web-update.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { SettlementDialog } from '../../order/ports.ts';
 import { PoleDisplayService } from '../../services/peripherals/pole-display.service.ts';
@@ -10,7 +9,8 @@ import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../testing/till.ts';
 import { WebCache } from '../../platform/web-cache.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
-import { button, option } from '../../testing/dialog-gestures.ts';
+import { WindowGuard } from '../../shell/window-guard.service.ts';
+import { button, option, pause } from '../../testing/dialog-gestures.ts';
 import { answer, Counter } from './order-screen.fixture.ts';
 
 const SAVE = 'order/save';
@@ -169,7 +169,7 @@ describe('saving', () => {
     const counter = await (await Counter.signIn()).open();
     await counter.add();
     const { order } = counter;
-    await fault(SAVE, 'lose-reply', { times: 99 });
+    await fault('*', 'lose-reply', { times: 99 });
     await page.getByRole('button', { name: /^Quick pay/ }).click();
     await answer('did not answer', 'OK');
     await demo('faults', undefined, 'DELETE');
@@ -234,7 +234,7 @@ describe('saving', () => {
     const saves = (await requestsTo(SAVE)).length;
     await counter.press('Print');
     await counter.press('Save');
-    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 0]);
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 1, 0]);
     expect(counter.till.printed.slice(4)).toEqual(['printOrder']);
     expect(await requestsTo(SAVE)).toHaveLength(saves);
   });
@@ -272,28 +272,37 @@ describe('saving', () => {
   });
 });
 
+/** A new build is there; the hand is off the screen after a tenth of a second. */
+function offerBuild() {
+  const reload = vi.spyOn(TestBed.inject(WebCache), 'reload').mockReturnValue();
+  const guard = TestBed.inject(WindowGuard);
+  guard.timing.quiet = 100;
+  guard.reloadWhenFree();
+  return reload;
+}
+
 it('puts a new build off while an order is being typed, until the screen is left', async () => {
   const counter = await (await Counter.signIn()).open();
-  const reload = vi.spyOn(TestBed.inject(WebCache), 'reload').mockReturnValue();
   await counter.add();
-  TestBed.inject(WebUpdateService).reloadWhenFree();
+  const reload = offerBuild();
+  await pause(500);
   expect(reload).not.toHaveBeenCalled();
 
+  await TestBed.inject(NavigatorService).setRoot('OrderSummaryPage');
+  await expect.poll(() => reload).toHaveBeenCalledOnce();
   await counter.open();
-  expect(reload).toHaveBeenCalledOnce();
   expect(counter.order.orderdata).toHaveLength(1);
 });
 
 it('lets a new build in between two orders, but not under a dialog', { timeout: 30_000 }, async () => {
   const counter = await (await Counter.signIn()).open();
-  const reload = vi.spyOn(TestBed.inject(WebCache), 'reload').mockReturnValue();
   await counter.press('Save');
   await expect.element(button('OK')).toBeVisible();
-  TestBed.inject(WebUpdateService).reloadWhenFree();
-  await answer('Add at least one item', 'OK');
-  await counter.add();
-  await Promise.all([counter.saveEnded(), counter.press('Save')]);
+  const reload = offerBuild();
+  await pause(500);
+  await Promise.all([answer('Add at least one item', 'OK'), counter.add()]);
   expect(reload).not.toHaveBeenCalled();
+  await Promise.all([counter.saveEnded(), counter.press('Save')]);
   await expect.poll(() => reload, { timeout: 15_000 }).toHaveBeenCalledOnce();
 });
 

@@ -16,7 +16,6 @@ import { Privilege } from '../../core/privileges.ts';
 import type { OrderColumn } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
-import { OrderLocks } from '../../services/order-actions/order-locks.service.ts';
 import { OrderListService } from '../../services/order-list/order-list.service.ts';
 import type {
   OrderCounts,
@@ -125,18 +124,19 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   constructor() {
     const events = inject(EventBus);
     const life = inject(DestroyRef);
-    events.subscribe('app:InternetStatus', () => void this.counted(this.list.refresh()), life);
+    const refresh = () => this.refresh();
+    events.subscribe('app:InternetStatus', refresh, life);
+    events.subscribe('order:stored', refresh, life);
     events.subscribe(
       'app:callFromSyncService',
       ({ action, value }) => {
-        if (action === 'completed' && value === 'autoSync') void this.counted(this.list.refresh());
+        if (action === 'completed' && value === 'autoSync') refresh();
       },
       life,
     );
     const poleDisplayService = inject(PoleDisplayService);
     poleDisplayService.updateStatus(this.storage.read('pole-display-connection') ?? '');
     poleDisplayService.setPoleDisplay(this.storage.read('APP_terminalMapping') ?? []);
-    inject(OrderLocks).releaseAllButUnsaved();
   }
 
   protected get orderType(): SummaryFilter {

@@ -6,13 +6,13 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { OrderService } from '../../order/order.service.ts';
+import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { OrderActions, type OrderKeys } from '../../services/order-actions/order-actions.service.ts';
 import type { OrderListFilter, OrderListRow } from '../../services/order-list/order-list.types.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
+import { BulkSettling } from '../shared/bulk-settling.service.ts';
 import { type AllowedActions, bulkOrderOf, isVoided } from './order-summary.rules.ts';
 
 /** What an action works on: never less than one order. */
@@ -41,9 +41,6 @@ const keysOf = ({ foliounkid, order_timestamp, due }: OrderListRow): OrderKeys =
   due: Number(due),
 });
 
-const loadBulkSettlement = async () =>
-  (await import('../bulk-settlement/bulk-settlement.component.ts')).BulkSettlementComponent;
-
 /** What the order summary does with its rows. */
 @Injectable({ providedIn: 'root' })
 export class SummaryActions {
@@ -52,7 +49,7 @@ export class SummaryActions {
   private readonly nav = inject(NavigatorService);
   private readonly orderOp = inject(OrderService);
   private readonly orderActions = inject(OrderActions);
-  private readonly modalCtrl = inject(ModalService);
+  private readonly bulkSettling = inject(BulkSettling);
   private readonly regroup = later(
     async () => (await import('../../services/regroup/regroup-actions.service.ts')).RegroupActions,
   );
@@ -148,11 +145,12 @@ export class SummaryActions {
     }
     const needsNetwork = AppPlatform.isWeb || sameId(row.order_type_code, OrderTypeCode.RoomService);
     if ((needsNetwork && !this.orderActions.checkOnline()) || !this.orderActions.checkMenu()) return false;
-    const orderInfo = await this.orderActions.recall(keysOf(row));
+    const orderInfo = await this.orderActions.recall(keysOf(row), { evenVoid: true });
     if (!orderInfo) return false;
-    if (isVoided(row)) {
+    if (isVoided(row) || orderInfo.guestdata.isvoid) {
       await (await this.cld())._viewVoidOrderDetail({ order: orderInfo });
-      return false;
+      // Another terminal has voided it since the list was read.
+      return !isVoided(row);
     }
     this.storage.add('lastOrderSummaryFilter', filter);
     const multiModeTakeAway = !this.orderOp.canShowGuestModal(OrderTypeCode.TakeAway);
@@ -162,19 +160,9 @@ export class SummaryActions {
 
   async settle(rows: OrderListRow[]): Promise<boolean> {
     if (rows.length === 1) return this.orderActions.settle(keysOf(rows[0]));
-    const foliounkids = rows.map(({ foliounkid }) => foliounkid);
-    if (!this.orderActions.checkOnline() || !this.areSaved(rows)) return false;
-    if (!this.orderActions.checkSaved(foliounkids)) return false;
-    const ids = foliounkids.join();
-    if (!(await this.failures.attempt(() => this.orderOp.preCheckingForMultiSettle(ids)))) return false;
+    if (!this.orderActions.checkOnline()) return false;
     const outletunkid = this.common.getOutletID();
-    const bulkOrders = rows.map((row) => bulkOrderOf(row, outletunkid));
-    const dialog = this.modalCtrl.openFittedModal(
-      loadBulkSettlement(),
-      { bulkOrders },
-      'bulk-settletment-modal',
-    );
-    return (await unlessDismissed(dialog))?.action === 'CHANGE';
+    return (await this.bulkSettling.settle(rows.map((row) => bulkOrderOf(row, outletunkid)))) ?? false;
   }
 
   private async voidOrders({ rows, filter }: ActionTarget): Promise<boolean> {
@@ -184,7 +172,7 @@ export class SummaryActions {
         foliounkid,
         isSettled: Number(due) <= 0,
         orderDate: filter.date,
-        hasGuestlinetype: paymenttype === 'ExternalPosting',
+        hasGuestlinetype: isExternalPosting({ paymenttype }),
       })),
     );
   }

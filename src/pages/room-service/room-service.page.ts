@@ -3,7 +3,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { EventBus } from '../../core/event-bus.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { onQueueChange } from '../../services/online-orders/queue-changes.ts';
-import { OrderLocks } from '../../services/order-actions/order-locks.service.ts';
 import { matchesRoom } from '../../services/rooms/rooms.rules.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
@@ -65,6 +64,7 @@ export class RoomServicePage implements OnInit {
       ({ data }) => void (data === 'online' ? this.board.reload() : this.board.list.load()),
       life,
     );
+    events.subscribe('order:stored', () => this.board.reload(), life);
     events.subscribe(
       'app:callFromSyncService',
       ({ action, value }) => {
@@ -74,7 +74,6 @@ export class RoomServicePage implements OnInit {
     );
     onQueueChange(() => this.board.reload());
     events.publish('roomservice:page-loaded');
-    inject(OrderLocks).releaseAllButUnsaved();
   }
 
   protected get shown(): Room[] {

@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf } from '../../core/api/refusal.ts';
-import { EventBus } from '../../core/event-bus.ts';
+import { Refusal } from '../../core/api/refusal.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
@@ -22,7 +21,6 @@ import { OpenSettlement } from './open-settlement.ts';
 /** A card through the gateway: the order is saved with a pending line, which only the back office can make count. */
 @Injectable()
 export class CardPayment {
-  private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly saveRoad = inject(SaveRoad);
   private readonly journal = inject(PaymentJournal);
@@ -49,23 +47,19 @@ export class CardPayment {
 
   /** Undefined unless the back office has the line, and the user has then been told. */
   private async saveWith(line: PaymentLine): Promise<OrderRecord | undefined> {
-    let reason = CHANGED_ELSEWHERE;
     try {
       const sent = await this.open.copyToSend(line);
       const result = await this.saveRoad.finishOrder(sent);
       if (result.status === 'success') {
         this.open.continueFrom(sent, result.data);
-        // The list beneath shows the tips and payments that went along, also if the dialog is just closed.
-        this.eventListener.publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
         return result.foliounkid
           ? result.data
           : void this.failures.tell('Alert', text('payment.lbl_card_not_charged'));
       }
+      throw new Refusal(CHANGED_ELSEWHERE, result);
     } catch (failure) {
-      this.failures.log(failure);
-      reason = messageOf(failure) || 'The order was not saved.';
+      return void this.failures.reportUnsaved(failure);
     }
-    return void this.failures.tell('Error While saving Order', reason);
   }
 
   /** The guest may have paid although no verdict has come. */

@@ -7,7 +7,7 @@ import { text } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { OrderPrinter, SettlementDialog } from '../../order/ports.ts';
-import type { OrderRef } from '../../order/roads/recall-road.ts';
+import { NOT_SYNCHRONISED, type OrderRef } from '../../order/roads/recall-road.ts';
 import type { SelectedOrder } from '../../order/roads/void.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -68,10 +68,31 @@ export class OrderActions {
     );
   }
 
+  /**
+   * The one gate before work on whole saved orders. Refuses those with changes that are unsaved here or wait on
+   * the device, those that are in use or have been voided elsewhere, and with `toSettle` partly paid ones.
+   * Gives the back office's copies.
+   */
+  async readForWork(
+    keys: readonly OrderRef[],
+    { toSettle = false } = {},
+  ): Promise<OrderRecord[] | undefined> {
+    const foliounkids = keys.map(({ foliounkid }) => foliounkid);
+    if (!foliounkids.every(Boolean)) return void this.failures.tell('Warning', NOT_SYNCHRONISED);
+    if (!this.checkSaved(foliounkids)) return undefined;
+    const foliounkid = foliounkids.join();
+    const orders = await this.failures.attempt(async () => {
+      if (!toSettle) return this.orderOp.getOrderForSplitMerge({ foliounkid, guestunkid: '' });
+      await this.orderOp.preCheckingForMultiSettle(foliounkid);
+      return this.orderOp.getUnlessVoided(foliounkid);
+    });
+    return orders && [orders].flat();
+  }
+
   /** The order for the order screen, which takes the lock. With `toSettle` the right to settle decides. */
-  recall(keys: OrderKeys, { toSettle = false } = {}): Promise<OrderRecord | undefined> {
+  recall(keys: OrderKeys, { toSettle = false, evenVoid = false } = {}): Promise<OrderRecord | undefined> {
     return this.failures.attempt(() =>
-      toSettle ? this.orderOp.initSettleOrder(keys) : this.orderOp.recallOrder(keys),
+      toSettle ? this.orderOp.initSettleOrder(keys) : this.orderOp.recallOrder(keys, { evenVoid }),
     );
   }
 

@@ -9,7 +9,7 @@ import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../
 import { BulkSettling } from '../../pages/shared/bulk-settling.service.ts';
 import { RegroupActions } from '../regroup/regroup-actions.service.ts';
 import { OrderActions } from './order-actions.service.ts';
-import { THIS_TAB } from './this-tab.ts';
+import { THIS_TAB } from '../../core/this-tab.ts';
 import { signedInOwner } from './unsaved-orders.ts';
 
 const actions = () => TestBed.inject(OrderActions);
@@ -49,13 +49,13 @@ describe('work on saved orders', () => {
     foliounkid: guestdata.foliounkid!,
     due: 1,
   });
-  const deeds: Record<string, (orders: OrderRecord[]) => Promise<unknown>> = {
-    'settle one': ([{ guestdata }]) => actions().settle(guestdata),
-    'settle several': (orders) => TestBed.inject(BulkSettling).settle(orders.map(bulkOrder)),
-    split: ([{ guestdata }]) => TestBed.inject(RegroupActions).splitOrder(guestdata),
-    merge: (orders) => TestBed.inject(RegroupActions).mergeOrders(orders.map(({ guestdata }) => guestdata)),
-    move: (orders) => TestBed.inject(RegroupActions).transferOrders(orders),
-  };
+  const deeds: ((orders: OrderRecord[]) => Promise<unknown>)[] = [
+    ([{ guestdata }]) => actions().settle(guestdata),
+    (orders) => TestBed.inject(BulkSettling).settle(orders.map(bulkOrder)),
+    ([{ guestdata }]) => TestBed.inject(RegroupActions).splitOrder(guestdata),
+    (orders) => TestBed.inject(RegroupActions).mergeOrders(orders.map(({ guestdata }) => guestdata)),
+    (orders) => TestBed.inject(RegroupActions).transferOrders(orders),
+  ];
 
   it.each<[string, string, string, (till: Till, order: OrderRecord) => unknown]>([
     [
@@ -87,11 +87,24 @@ describe('work on saved orders', () => {
     const till = await Till.open();
     const orders = [await till.save(await till.take()), await till.save(await till.take())];
     await happen(till, orders[0]);
-    for (const deed of Object.values(deeds)) {
+    for (const deed of deeds) {
       const done = deed(orders);
       await answer(question, button);
       expect(await done).toBeFalsy();
     }
+    till.storage.remove('unsavedDirtyOrders');
+  });
+
+  it('voids no order with changes that the user has left unsaved here', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    const foliounkid = order.guestdata.foliounkid!;
+    till.storage.add('unsavedDirtyOrders', [{ modified: order, original: order, owner: signedInOwner() }]);
+    const done = actions().voidOrders([
+      { foliounkid, isSettled: false, orderDate: '', hasGuestlinetype: false },
+    ]);
+    await answer('save or close it first', 'OK');
+    expect(await done).toBe(false);
     till.storage.remove('unsavedDirtyOrders');
   });
 });

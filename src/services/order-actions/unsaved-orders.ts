@@ -1,7 +1,7 @@
 import { Common } from '../../core/common.ts';
 import { sameId } from '../../core/records/values.ts';
 import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
-import { claimTab, THIS_TAB } from './this-tab.ts';
+import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 
 /** An open order that is new or changed. Its identity is `modified.guestdata.guestunkid`. */
 export interface UnsavedOrderEntry {
@@ -50,6 +50,16 @@ export const storedUnsavedOrders = (): UnsavedOrderEntry[] => [
   ...(common.storage.get('setAsideOrders') || []),
   ...(common.storage.get('unsavedDirtyOrders') || []).filter((entry) => !isInOtherTab(entry)),
 ];
+
+/** The saved ones among them: `own` is what the signed-in user has left in this tab, `all` also what other tabs have. */
+export function unsavedFolios(): Record<'own' | 'all', string[]> {
+  const foliosOf = (entries: readonly UnsavedOrderEntry[]) =>
+    entries.flatMap(({ modified }) => modified.guestdata.foliounkid || []);
+  const { storage } = common;
+  const all = [...(storage.read('setAsideOrders') ?? []), ...(storage.read('unsavedDirtyOrders') ?? [])];
+  const isOwn = (entry: UnsavedOrderEntry) => entry.owner === signedInOwner() && !isInOtherTab(entry);
+  return { own: foliosOf(all.filter(isOwn)), all: foliosOf(all) };
+}
 
 /** The user has left changes to one of these saved orders unsaved here. Once a list has changed it, they can't be saved. */
 export const hasUnsavedChanges = (foliounkids: readonly (string | undefined)[]): boolean =>

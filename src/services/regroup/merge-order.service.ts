@@ -26,8 +26,8 @@ export class MergeOrderService {
   async mergeOrders(orders: OrderRecord[]): Promise<SplitMergeTransferSet> {
     if (!this.canMergeOrders(orders) || !(await this.zqAlert.askConfirmation(QUESTION))) throw false;
     const data = orders.map((order) => {
-      const { guestunkid, display_order_no } = order.guestdata;
-      return { id: guestunkid, value: display_order_no, order };
+      const { foliounkid = '', display_order_no } = order.guestdata;
+      return { id: foliounkid, value: display_order_no, order };
     });
     const { order: parent } = await this.modalCtrl.pickOne({ title: 'Select Parent Order', data });
     const layouts = this.storage.read('receiptType');

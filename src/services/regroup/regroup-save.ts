@@ -7,7 +7,8 @@ import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { soldLinesOf } from '../../order/engine/regroup/portions.ts';
 import type { SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
 import { OrderService } from '../../order/order.service.ts';
-import { NOT_SYNCHRONISED, type OrderRef } from '../../order/roads/recall-road.ts';
+import { FollowUps } from '../../order/roads/follow-ups.ts';
+import type { OrderRef } from '../../order/roads/recall-road.ts';
 import { OrderActions } from '../order-actions/order-actions.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -40,22 +41,15 @@ function contentOf(orders: OrderRecord[]): string {
 export class RegroupSave {
   private readonly orderOp = inject(OrderService);
   private readonly orderActions = inject(OrderActions);
+  private readonly followUps = inject(FollowUps);
   private readonly storage = inject(StorageService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ORDEROPERATION');
 
-  /** The back office's copies, after one lock check for all. */
-  async read(orders: readonly OrderRef[]): Promise<OrderRecord[]> {
-    if (!orders.every(({ foliounkid }) => foliounkid))
-      throw this.failures.refusal('Warning', NOT_SYNCHRONISED);
-    if (!this.orderActions.checkSaved(orders.map(({ foliounkid }) => foliounkid))) throw false;
-    const joined = (key: keyof OrderRef) => orders.map((order) => order[key] ?? '').join(',');
-    const keys = { foliounkid: joined('foliounkid'), guestunkid: joined('guestunkid') };
-    const read = await this.failures.attempt(() => this.orderOp.getOrderForSplitMerge(keys));
-    if (!read) throw undefined;
-    const all = [read].flat();
-    if (all.length === orders.length && all.every(({ guestdata }) => !guestdata.isvoid)) return all;
-    throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
+  async read(keys: readonly OrderRef[]): Promise<OrderRecord[]> {
+    const orders = await this.orderActions.readForWork(keys);
+    if (!orders) throw undefined;
+    return orders;
   }
 
   /**
@@ -70,8 +64,9 @@ export class RegroupSave {
     const orders = await this.read(keys);
     const content = contentOf(orders);
     const set = await regroup(orders);
-    if (contentOf(await this.read(keys)) === content) return this.save(set, operation);
-    this.orderOp.publishDineInRefereshList();
+    const now = await this.read(keys);
+    if (contentOf(now) === content) return this.save(set, operation);
+    this.followUps.announceTables([...orders, ...now]);
     throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
   }
 
@@ -87,7 +82,7 @@ export class RegroupSave {
       const fallback = isUnanswered(failure) ? text('order.lbl_regroup_unanswered') : NOT_DONE[operation];
       throw this.failures.report(failure, { title: 'Warning', fallback });
     } finally {
-      this.orderOp.publishDineInRefereshList();
+      this.followUps.announceTables(Object.values(set));
     }
   }
 }

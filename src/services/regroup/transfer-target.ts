@@ -5,7 +5,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { sameId } from '../../order/engine/amounts.ts';
 import { blankOrder, type OrderRecord } from '../../order/engine/order-record.ts';
-import { orderParams } from '../../order/roads/order-arithmetic.ts';
+import { orderParams, orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigateSelectableComponent } from '../../ui/pickers/navigate-selectable.component.ts';
@@ -55,8 +55,11 @@ export class TransferTarget {
       return [{ ...table, list: [NEW_ORDER, ...rows] }];
     });
     const chosen = others.find(({ foliounkid }) => foliounkid === order.id);
-    if (!chosen)
-      return blankOrder({ ...orderParams.initOrderParams(OrderTypeCode.DineIn), ...tableOf(table) });
+    if (!chosen) {
+      const target = blankOrder({ ...orderParams.initOrderParams(OrderTypeCode.DineIn), ...tableOf(table) });
+      orderTotals.applyAutoExtracharge(target);
+      return target;
+    }
     return (
       await this.regroupSave.read([{ foliounkid: chosen.foliounkid, guestunkid: chosen.order_timestamp }])
     )[0];

@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable } from '@angular/core';
 import { first, type Subscription } from 'rxjs';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
@@ -9,7 +9,7 @@ import { later } from '../../core/later.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isNonZero, isOn, sameId } from '../../core/records/values.ts';
-import { GuestChannel, OutletChannel } from '../../order/ports.ts';
+import { GuestChannel, OutletChannel, SettlementDialog } from '../../order/ports.ts';
 import { DayCloseGate } from '../../order/roads/day-close-gate.ts';
 import { CustomerDisplayService } from '../../services/peripherals/customer-display.service.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
@@ -20,8 +20,11 @@ import { AlertPlace } from '../alerts/alert-place.ts';
 import { NoticeBadges } from '../header/notice-badges.ts';
 import { loadPage } from '../pages.ts';
 import { DesktopDevices } from './desktop-devices.ts';
+import { EndedShift } from './ended-shift.service.ts';
 
 const LOGO_KEY = 'outlet-logo';
+/** Long enough for the first page to have drawn itself. */
+const SETTLEMENT_AFTER_MS = 1000;
 
 /** Where the print drivers find the outlet's logo, as a data URL. */
 const veltra = ((globalThis as { veltra?: { logo?: string } }).veltra ??= {});
@@ -39,6 +42,7 @@ export class SessionWork {
   private readonly deviceService = inject(DeviceService);
   private readonly outletChannel = inject(OutletChannel);
   private readonly guestChannel = inject(GuestChannel);
+  private readonly settlementDialog = inject(SettlementDialog);
   private readonly alertPlace = inject(AlertPlace);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly desktopDevices = inject(DesktopDevices);
@@ -49,27 +53,45 @@ export class SessionWork {
   private readonly cutOffSaves = later(
     async () => (await import('../../order/roads/cut-off-saves.ts')).CutOffSaves,
   );
+  private readonly unheardVoids = later(
+    async () => (await import('../../order/roads/unheard-voids.ts')).UnheardVoids,
+  );
+  private readonly orderLocks = later(
+    async () => (await import('../../services/order-actions/order-locks.service.ts')).OrderLocks,
+  );
   private readonly ledgerPayments = later(
     async () => (await import('../../services/accounts/ledger-payments.service.ts')).LedgerPayments,
+  );
+  private readonly ledgerVoids = later(
+    async () => (await import('../../services/accounts/ledger-voids.service.ts')).LedgerVoids,
   );
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
   private awaitedLine?: Subscription;
+  private settlementTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
+    inject(EndedShift);
     // The notices may come before the first header is there.
     inject(NoticeBadges);
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.settlementTimer));
   }
 
   begin(): void {
     if (!this.auth.checkForSession()) return;
     const { online } = this.internetService;
     this.setOutletLogo().catch(this.log);
-    if (this.storage.read('ticketJournal')?.some(({ owed }) => owed)) {
-      this.printService().then((service) => service.resumeTickets(), this.log);
-    }
+    if (this.storage.read('printJournal')?.some(({ job }) => job))
+      this.printService()
+        .then((service) => service.resume())
+        .catch(this.log);
     this.customerDisplayService.initialize();
     this.desktopDevices.connectPoleDisplay().catch(this.log);
+    clearTimeout(this.settlementTimer);
+    this.settlementTimer = setTimeout(
+      () => this.auth.checkForSession() && this.settlementDialog.prepare().catch(this.log),
+      SETTLEMENT_AFTER_MS,
+    );
     this.connectWhenOnline();
     const pack = this.storage.read('langdata');
     if (pack) this.auth.loadLanguage(pack);
@@ -97,8 +119,14 @@ export class SessionWork {
     // A failed registration, or a counter that was due after working offline, is no reason to stay deaf all day.
     if (this.storage.read('block') || !this.auth.checkForSession()) return;
     this.listenForOrders().catch(this.log);
+    // It frees them by itself, on whatever page the user is.
+    if (this.storage.read('lockedOrders')?.length) this.orderLocks().catch(this.log);
     if (this.storage.read('givenUpOrders')?.length)
       this.cutOffSaves().then((service) => service.settle(), this.log);
+    if (this.storage.read('pendingVoids')?.length)
+      this.unheardVoids().then((service) => service.settle(), this.log);
+    if (this.storage.read('halfVoids')?.length)
+      this.ledgerVoids().then((service) => service.settle(), this.log);
     if (this.storage.read('keptPayments')?.length)
       this.ledgerPayments().then((service) => service.settle(), this.log);
     void this.API.checkAppUpdate();

@@ -96,6 +96,15 @@ describe('taking a room charge back', () => {
     await dialogWith('must be taken back at the hotel');
   });
 
+  it('tells once when only the payment is voided, and nobody can take the charge back from here', async () => {
+    const order = await reread(await post(await roomOrder('ROOM')));
+    const saved = await till.save(till.pay(voidPayment(order)));
+    await answer('must be taken back at the hotel', 'OK');
+    expect(await charges()).toMatchObject([{ voided: false }]);
+    await till.save(till.addLine(saved, 2));
+    expect(document.body.textContent).not.toContain('must be taken back');
+  });
+
   it('negates an outside charge as it was made, once, however the order is edited and saved', async () => {
     await saveTwice(till.addLine(voidPayment(await reread(await post(await roomOrder('LODGE')))), 2));
     const sent = await requestsTo<{ itemdetail: { rate: string }[] }>('posting:chargepost');

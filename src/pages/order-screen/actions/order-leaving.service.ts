@@ -14,10 +14,8 @@ import { LandingService } from '../../../shell/landing/landing.service.ts';
 import { NavigatorService } from '../../../shell/navigator.service.ts';
 import type { PageName } from '../../../shell/pages.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
-import { ChangeWatch } from '../open-orders/change-watch.service.ts';
 import { entryAfter } from '../open-orders/open-orders.rules.ts';
 import { OpenOrders } from '../open-orders/open-orders.service.ts';
-import { OrderLocks } from '../../../services/order-actions/order-locks.service.ts';
 import { OrderSwitch } from '../open-orders/order-switch.service.ts';
 import type { OrderScreenOrigin } from '../order-screen.types.ts';
 import { CancelCheck } from './cancel-check.service.ts';
@@ -42,8 +40,6 @@ export class OrderLeaving {
   private readonly loader = inject(LoaderService);
   private readonly orders = inject(OpenOrders);
   private readonly orderSwitch = inject(OrderSwitch);
-  private readonly changeWatch = inject(ChangeWatch);
-  private readonly locks = inject(OrderLocks);
   private readonly internetService = inject(NetworkStatusService);
   private readonly cancelCheck = inject(CancelCheck);
   private readonly cutOffSaves = inject(CutOffSaves);
@@ -82,14 +78,12 @@ export class OrderLeaving {
   private turnToNextOpen(): boolean {
     const left = this.orders.current;
     const next = entryAfter(this.orders.unsaved, left);
-    this.locks.release(left.modified);
     this.orders.forget(left);
     if (next) {
       this.orderSwitch.show(next);
       return true;
     }
     this.orderSwitch.resetOrderData();
-    this.changeWatch.offerUpdate();
     return false;
   }
 
