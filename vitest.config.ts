@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     globals: true,
-    include: ['{back-office,relay,src}/**/*.test.ts'],
+    include: ['{back-office,relay,scripts,src}/**/*.test.ts'],
     testTimeout: 20_000,
     // On a busy machine, the demo back office takes a while to start.
     hookTimeout: 60_000,

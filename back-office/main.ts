@@ -3,16 +3,19 @@ import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { freePort } from '../scripts/free-port.js';
 import { prepareMenus } from './catalog/menu.ts';
 import { demoLogins } from './company/demo-logins.ts';
 import { loadDomains, openData } from './core/domains.ts';
-import { createBackOffice, isLocal } from './core/http.ts';
+import { line } from './core/faults.ts';
+import { createBackOffice, isTrusted } from './core/http.ts';
 import { registry } from './core/paths.ts';
-import { openWebDoor } from './core/web-door.ts';
+import { Refusal } from './core/refusal.ts';
+import { openWebDoor, webOrigin } from './core/web-door.ts';
 import { startPrinting } from './printers/doors.ts';
 import { startSocketServers } from './sockets/servers.ts';
 
-const { values: options, positionals } = parseArgs({
+const commandLine = {
   allowPositionals: true,
   allowNegative: true,
   options: {
@@ -31,7 +34,8 @@ const { values: options, positionals } = parseArgs({
     quiet: { type: 'boolean' },
     paths: { type: 'boolean' },
   },
-});
+} as const;
+type Options = ReturnType<typeof parseArgs<typeof commandLine>>['values'];
 
 function printPaths(): void {
   for (const [path, entry] of [...registry()].sort(([a], [b]) => a.localeCompare(b))) {
@@ -48,13 +52,13 @@ function printPaths(): void {
   }
 }
 
-function keptFile(): string {
-  const file = positionals[0] ?? join(import.meta.dirname, 'data/demo.sqlite');
+function keptFile(named: string | undefined): string {
+  const file = named ?? join(import.meta.dirname, 'data/demo.sqlite');
   mkdirSync(dirname(file), { recursive: true });
   return file;
 }
 
-async function start(): Promise<void> {
+async function start(options: Options, fileName?: string): Promise<void> {
   const history = options.history === undefined ? undefined : Number(options.history);
   const seed = {
     seed: options.seed,
@@ -62,28 +66,35 @@ async function start(): Promise<void> {
     history,
     guestOrders: options['guest-orders'],
   };
-  openData(seed, options.keep ? keptFile() : undefined);
-  const server = createBackOffice(options);
-  await once(
-    server.listen(Number(options.port), options.host ?? (options.open ? undefined : '127.0.0.1')),
-    'listening',
-  );
-  await startSocketServers(server.address() as AddressInfo, (request) => !!options.open || isLocal(request));
-  const { address, port } = server.address() as AddressInfo;
+  openData(seed, options.keep ? keptFile(fileName) : undefined);
   const web = { devServer: options['dev-server'] };
+  // Tests and scripts want the port that they name; under `npm start` any will do.
+  const wanted = web.devServer ? await freePort(Number(options.port)) : Number(options.port);
+  const server = createBackOffice(options);
+  await once(server.listen(wanted, options.host ?? (options.open ? undefined : '127.0.0.1')), 'listening');
+  await startSocketServers(
+    server.address() as AddressInfo,
+    (request) => !line.isCut && isTrusted(request, options.open),
+  );
+  const { address, port } = server.address() as AddressInfo;
   if (options.app ?? web.devServer) await openWebDoor(createBackOffice({ ...options, web }), address);
-  await startPrinting(port, options);
+  const pages = [web.devServer, webOrigin('http://localhost'), ...(options.origin ?? [])];
+  await startPrinting(port, options.printer, pages);
   const url = `http://${options.host ?? 'localhost'}:${port}`;
   console.log(`Demo back office at ${url} (faults and controls under /demo)\n${demoLogins(options.seed)}`);
   setImmediate(prepareMenus);
 }
 
 try {
+  const { values: options, positionals } = parseArgs(commandLine);
   await loadDomains();
   if (options.paths) printPaths();
-  else await start();
+  else await start(options, positionals[0]);
 } catch (error) {
-  const portTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
-  console.error(portTaken ? `Port ${options.port} is taken: is another demo back office running?` : error);
-  process.exitCode = 1;
+  const { code = '', message, port } = error as NodeJS.ErrnoException & { port?: number };
+  const isMistyped = code || error instanceof Refusal;
+  if (code === 'EADDRINUSE') console.error(`Port ${port} is taken: is another demo back office running?`);
+  else console.error(isMistyped ? message : error);
+  // Some servers may stand already.
+  process.exit(1);
 }

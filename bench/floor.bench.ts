@@ -51,7 +51,6 @@ async function drawing({ page, office }: Terminal): Promise<number[]> {
 
 /** From the tap on "Save" until the other terminal has painted the table as busy. */
 async function spreading({ page, office, browser }: Terminal): Promise<number[]> {
-  await office.demo('table/outlet', { set: { outletconfiglist: { dinein: { paxlist: '0' } } } });
   const other = await browser.browser()!.newPage({ ...SCREEN, baseURL: office.url });
   await openFloor(page, office, 'waiter');
   await openFloor(other, office, 'manager');

@@ -21,6 +21,11 @@ export async function openFloor(page: Page, office: BackOffice, username: string
 
 export const tapTable = (page: Page, name: string): Promise<void> => table(page, name).locator('.body').tap();
 
+/** Before the sign-in: each dish then belongs to a seat, which the wizard asks for. */
+export async function askForSeats(office: BackOffice): Promise<void> {
+  await office.demo('table/outlet', { set: { outletconfiglist: { dinein: { paxlist: '1' } } } });
+}
+
 /** Starts an order on a free table, with the guest form as it comes. */
 export async function seat(page: Page, name: string): Promise<void> {
   await tapTable(page, name);

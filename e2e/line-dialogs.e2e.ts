@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { OrderRecord } from '../src/order/engine/order-record.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { askForSeats } from './floor-steps.ts';
 import {
   dialogsClosed,
   line,
@@ -9,6 +10,7 @@ import {
   NO_HISTORY,
   openOrderScreen,
   pick,
+  press,
   recall,
   save,
   shownTotal,
@@ -98,7 +100,8 @@ test('modifiers keep their limits; a saved line is lowered and changed @phone', 
   await tapAll(modifiers(page), 'Save');
   await tapAll(details(page), 'Done');
   const total = await shownTotal(page);
-  await save(page);
+  await press(page, 'Save');
+  await dismissAlert(page, 'the kitchen has not been told:Ribeye steak');
 
   await expect.poll(() => savedOrder(office)).toMatchObject({ sums: { finalTotal: total } });
   const stored = (await savedOrder(office)).orderdata.map((item) =>
@@ -181,9 +184,7 @@ test.describe('at a table', () => {
     office,
   }) => {
     test.slow();
-    await office.demo('table/outlet', {
-      set: { outletconfiglist: { dinein: { paxlist: '1', courselist: '1' } } },
-    });
+    await askForSeats(office);
     await office.demo('table/product', {
       where: { SKU: 'OPENNAME' },
       set: { isopenprice: '1', minimum_price: '5', maximum_price: '50', ask_qty: '1', soldbyweight: '1' },
@@ -196,6 +197,8 @@ test.describe('at a table', () => {
     await recall(page, guestdata.display_order_no);
 
     const { keyboard } = page;
+    // Quicker keys with an Enter behind them are a barcode reader's.
+    const byHand = { delay: 110 };
     const next = button(wizard(page), 'Next');
     await tapItem(page, 'Shop', 'Something else');
     await expect(field(wizard(page), 'Enter a name')).toBeFocused();
@@ -209,10 +212,10 @@ test.describe('at a table', () => {
     ] as const) {
       await expect(wizard(page).getByRole('status', { name: step })).toBeVisible();
       for (const entry of refused) {
-        await keyboard.type(`c${entry}\n`);
+        await keyboard.type(`c${entry}\n`, byHand);
         await expect(next).toBeDisabled();
       }
-      await keyboard.type(`c${taken}\n`);
+      await keyboard.type(`c${taken}\n`, byHand);
     }
     await expect(button(wizard(page), 'Finish')).toBeVisible();
     await tapAll(wizard(page), 'Previous');

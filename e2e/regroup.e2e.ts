@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { OrderRecord } from '../src/order/engine/order-record.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
-import { actOn, onFloor, openFloor, panel, seat, table, tapTable } from './floor-steps.ts';
+import { actOn, askForSeats, onFloor, openFloor, panel, seat, table, tapTable } from './floor-steps.ts';
 import { dialog, dialogsClosed, NO_HISTORY, pick, press, tapItem, typeOnKeypad } from './order-steps.ts';
 import { expectTickets, tearOff, ticketsOf } from './print-steps.ts';
 import { addTip, payByGateway, payCash, payOnAccount, payToRoom, settlement } from './settlement-steps.ts';
@@ -10,6 +10,7 @@ import { button, dismissAlert } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
+test.beforeEach(({ office }) => askForSeats(office));
 
 type Folio = OrderRecord & {
   foliounkid: string;

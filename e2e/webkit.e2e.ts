@@ -76,7 +76,6 @@ test('in WebKit a table is seated and settled', async ({ office }) => {
   await webkit.click(table);
   await webkit.click("//order-information//ion-button[normalize-space()='Save']");
   await webkit.click('//order-area//button[contains(., "Garlic bread")]');
-  await webkit.click("//ion-modal//*[self::button or self::ion-button][normalize-space()='Finish']");
   await webkit.click('//order-action-buttons//button[contains(., "Save")]');
   await webkit.click(table);
   await webkit.click("//table-action//button[normalize-space()='Settle']");

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
-import { actOn, onFloor, panel, seat, table, tapTable } from './floor-steps.ts';
+import { actOn, askForSeats, onFloor, panel, seat, table, tapTable } from './floor-steps.ts';
 import * as inv from './inventory-steps.ts';
 import { cutLine, mendLine } from './network-steps.ts';
 import { alertCard, expectHeard, orderByPhone, play, registeredAt, takePhone } from './online-steps.ts';
@@ -105,6 +105,7 @@ async function openHouse(office: BackOffice): Promise<void> {
     set: { morvel_ref_id: 'kitchen', outletconfiglist: { delivery } },
   });
   await office.demo('table/portal', { add: { outlet, food_portal: 'Zomato', outlet_delivery_status: 1 } });
+  await askForSeats(office);
   for (const username of ['cashier', 'manager']) await setFirstPage(office, username, '1');
   await setFirstPage(office, 'admin', '0');
 }

@@ -1,35 +1,56 @@
-// The demo back office, and the application's development server, which passes requests on to it.
-// Options go to the back office: `npm start -- --keep --products 10000 --printer Kitchen=192.168.1.50`.
+// The demo back office, and the application's development server, which passes requests on to it. Both take the next
+// free port when theirs is taken.
+// Options go to the back office: `npm start -- --port 9000 --products 10000 --printer Kitchen=192.168.1.50`.
 import { spawn } from 'node:child_process';
+import { freePort } from './free-port.js';
 
-const options = ['--quiet', '--dev-server', 'http://localhost:4200', ...process.argv.slice(2)];
+const port = await freePort(4200);
+const options = ['--quiet', '--dev-server', `http://localhost:${port}`, ...process.argv.slice(2)];
 const office = spawn(process.execPath, ['back-office/main.ts', ...options], {
-  stdio: 'inherit',
-});
-const application = spawn(process.execPath, ['node_modules/@angular/cli/bin/ng.js', 'serve'], {
   stdio: ['ignore', 'pipe', 'inherit'],
-  env: { ...process.env, NO_COLOR: '1' },
 });
+/** @type {import('node:child_process').ChildProcess | undefined} */
+let application;
+let officeAddress = '';
 
-// The list of bundles would scroll the demo logins out of sight; errors come on the other stream.
-console.log('Building the application ...');
-application.stdout.on('data', (output) => {
-  const address = /Local:\s+(\S+)/.exec(String(output))?.[1];
-  if (address) console.log(`\nOpen ${address} and sign in with one of the logins above.`);
+office.stdout.on('data', (output) => {
+  process.stdout.write(output);
+  officeAddress ||= /http:\/\/\S+/.exec(String(output))?.[0] ?? '';
+  if (officeAddress) application ??= startApplication();
 });
 
 // The application outlives its back office, as it does in a restaurant.
-office.on('exit', () => {
-  if (!application.killed)
-    console.log('The demo back office has stopped. `npm run back-office` starts it again.');
+office.on('exit', (code) => {
+  if (!application) process.exit(code || 1);
+  if (application.killed) return;
+  const again = ['npm run back-office --', ...options, '--port', new URL(officeAddress).port].join(' ');
+  console.log(`The demo back office has stopped. Start it again with: ${again}`);
 });
 
+function startApplication() {
+  console.log('Building the application ...');
+  const server = spawn(process.execPath, ['node_modules/@angular/cli/bin/ng.js', 'serve'], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+    env: { ...process.env, NO_COLOR: '1', PORT: String(port), BACK_OFFICE: officeAddress },
+  });
+  // The list of bundles would scroll the demo logins out of sight; errors come on the other stream.
+  server.stdout.on('data', (output) => {
+    const address = /Local:\s+(\S+)/.exec(String(output))?.[1];
+    if (address) console.log(`\nOpen ${address} and sign in with one of the logins above.`);
+  });
+  server.on('exit', (code) => {
+    process.exitCode = code ?? 0;
+    stop();
+  });
+  return server;
+}
+
 function stop() {
-  application.kill();
+  application?.kill();
   office.kill();
 }
-application.on('exit', (code) => {
-  process.exitCode = code ?? 0;
-  stop();
-});
-process.on('SIGINT', stop).on('SIGTERM', stop);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
+
+// Whoever stops npm alone, as editors do, means all of it.
+const parent = process.ppid;
+setInterval(() => process.ppid !== parent && stop(), 1000).unref();

@@ -39,6 +39,7 @@ function add(name, caption, own) {
   const texts = Object.entries({ ...read(file), [own ? name : key]: caption });
   texts.sort(([a], [b]) => (a < b ? -1 : 1));
   writeFileSync(file, `${JSON.stringify(Object.fromEntries(texts), null, 2)}\n`);
+  console.log(`${name} "${caption}" is now in ${file}`);
 }
 
 /** A map's name alone lists all of its keys. @param {string[]} names */
@@ -89,8 +90,12 @@ async function alone(work) {
   }
 }
 
+const USAGE = `Add captions:   npm run text -- [--own] group.key "Text" [group.key "Text" ...]
+Find one's key: npm run text -- --find map.key`;
+
 const args = process.argv.slice(2);
-if (args[0] === '--check') check();
+if (!args.length) console.log(USAGE);
+else if (args[0] === '--check') check();
 else if (args[0] === '--find') await find(args.slice(1));
 else {
   const own = args[0] === '--own';

@@ -51,7 +51,7 @@ export class Soak {
     const { office, tills } = this;
     await office.demo('table/folio', undefined, 'DELETE');
     await office.demo('table/outlet', {
-      set: { outletconfiglist: { dinein: { paxlist: '0', courselist: '0' } } },
+      set: { outletconfiglist: { dinein: { courselist: '0' } } },
     });
     await office.demo('table/product', { where: { product_name: MARK }, set: { ask_qty: '1' } });
     try {

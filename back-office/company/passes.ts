@@ -3,7 +3,10 @@ import { digest, hashSecret, isSignedIn, newSecret } from '../core/login.ts';
 import { refuse } from '../core/refusal.ts';
 import { passes, users, type Pass, type User } from './tables.ts';
 
-type Details = Pick<Pass, 'handOver' | 'snsusername' | 'login'> & { minutes?: number; secret?: string };
+type Details = Pick<Pass, 'handOver' | 'snsusername' | 'login' | 'series'> & {
+  minutes?: number;
+  secret?: string;
+};
 
 /** Gives the secret, which can't be read again. */
 export function issuePass(

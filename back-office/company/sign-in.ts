@@ -39,17 +39,22 @@ function accept(call: Call, user: User | undefined, details: Partial<Login> = {}
   };
 }
 
-/** The device's token admits the PIN or card of any user. Past the limit it only leads to the news of that. */
+/**
+ * The device's token admits the PIN or card of any user. Past the limit it only leads to the news of that, until
+ * somebody signs in by name: a right PIN in between doesn't set the count back.
+ */
 function signInByCode(call: Call, kind: 'pin' | 'card'): LoginReply {
   const pass = findPass(kind, call.text('token'));
   if (!pass) return REFUSED;
-  const wrong = pass.wrong ?? 0;
+  const { series } = pass;
+  const wrong = passes.all({ series }).reduce((sum, one) => sum + (one.wrong ?? 0), 0);
   if (wrong >= MAX_WRONG_PINS) return accept(call, users.get(pass.user), { onlyFor: PRIVILEGE_PATH });
   const user = users
     .all()
     .find((u) => secretMatches(call.text('pin').trim(), kind === 'pin' ? u.pinHash : u.cardHash));
-  passes.save({ ...pass, wrong: user ? 0 : wrong + 1 });
-  return accept(call, user, kind === 'pin' && user?.limitcross === 'YES' ? { onlyFor: PRIVILEGE_PATH } : {});
+  if (!user) passes.save({ ...pass, wrong: (pass.wrong ?? 0) + 1 });
+  const isSwitchedOff = kind === 'pin' && user?.limitcross === 'YES';
+  return accept(call, user, { series, ...(isSwitchedOff && { onlyFor: PRIVILEGE_PATH }) });
 }
 
 function signInByLink(call: Call): LoginReply {
@@ -76,6 +81,7 @@ export function loginResult({ user, login }: Call): Partial<LoginResult> {
   const settings = company();
   const inventory = isOn(settings.is_inventory_enabled) && hasRight(user, Privilege.inventory);
   const front = isOn(user.frontAccess);
+  const series = login?.series ?? login?.id;
   return {
     ...settings,
     name: user.name,
@@ -94,8 +100,8 @@ export function loginResult({ user, login }: Call): Partial<LoginResult> {
     limitcross: '',
     encUsn: encodedName(user),
     encPass: issuePass('handover', user, { login: login?.id }),
-    token: issuePass('pin', user),
-    swipeToken: isOn(settings.enableSwipeCard) ? issuePass('card', user) : '',
+    token: issuePass('pin', user, { series }),
+    swipeToken: isOn(settings.enableSwipeCard) ? issuePass('card', user, { series }) : '',
     snsusername: login?.snsusername ?? '',
     login_src: login?.handOver ? 'R4' : '',
     login_with: login?.handOver ?? { module: '' },

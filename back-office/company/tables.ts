@@ -97,8 +97,9 @@ export interface Pass {
   user: string;
   /** Time in ms. */
   until?: number;
-  /** Wrong PINs or cards in a row. */
+  /** Wrong PINs or cards. They count for the whole `series`, see `Login`. */
   wrong?: number;
+  series?: string;
   handOver?: { module: string; outlet?: string; terminal?: string };
   snsusername?: string;
   /** The sign-in that it ends with. */

@@ -35,7 +35,10 @@ function portalMenu(call: Call): object {
 
 const nameKey = (name: unknown) => asText(name).trim().toLowerCase();
 const productsByName = derived([products], () =>
-  Map.groupBy(products.all({ isitemgroup: '0' }), (product) => nameKey(product.product_name)),
+  Map.groupBy(
+    products.all().filter(({ isitemgroup }) => !isOn(isitemgroup)),
+    ({ product_name }) => nameKey(product_name),
+  ),
 );
 const isQuantity = (value: unknown) =>
   asText(value).trim() !== '' && Number(value) >= 0 && Number(value) < 1e9;

@@ -5,15 +5,7 @@ import { showOnDisplay } from '../devices/displays.ts';
 import { linesOfMarkup } from './paper.ts';
 import { listenNear, type Printer, printers, sendTo, startPrinters } from './test-printers.ts';
 
-export interface PrinterOptions {
-  /** Real printers, each "Name=ADDRESS". */
-  printer?: string[];
-  /** Further addresses at which the application is served. */
-  origin?: string[];
-}
-
 const USUAL_PORT = 8990;
-const DEVELOPMENT_SERVER_PORT = 4200;
 const PRINT_SERVICE_PORT = 8006;
 const EPOS = '/cgi-bin/epos/service.cgi';
 const LARGEST_BODY = 4 * 1024 * 1024;
@@ -23,15 +15,16 @@ const LOOPBACK = /^((::ffff:)?127(\.\d+){3}|::1)$/;
 const ownPages = new Set<string>();
 export const printService = { port: 0 };
 
+/** `real` are printers, each "Name=ADDRESS"; `pages` are further addresses at which the application is served. */
 export async function startPrinting(
   port: number,
-  { printer = [], origin = [] }: PrinterOptions,
+  real: string[] = [],
+  pages: (string | undefined)[] = [],
 ): Promise<void> {
-  for (const page of origin.filter(Boolean)) ownPages.add(page);
+  for (const page of pages) if (page) ownPages.add(page);
   for (const host of ['localhost', '127.0.0.1']) ownPages.add(`http://${host}:${port}`);
   const isUsual = port === USUAL_PORT;
-  if (isUsual) ownPages.add(`http://localhost:${DEVELOPMENT_SERVER_PORT}`);
-  await startPrinters(printer, isUsual);
+  await startPrinters(real, isUsual);
   const service = createServer((request, response) => {
     response.setHeader('access-control-allow-origin', '*');
     answer(request, response, serviceJob).catch(() => response.destroy());
@@ -74,9 +67,11 @@ async function answer(
 
 const named = (name: string | null) => printers.find((printer) => printer.name === name);
 
+const STATUS = { sent: 204, 'not reached': 502, stopped: 504 };
+
 async function pass(printer: Printer | undefined, bytes: Uint8Array, caption?: string): Promise<number> {
   if (!printer) return 403;
-  return (await sendTo(printer, bytes, caption)) ? 204 : 502;
+  return STATUS[await sendTo(printer, bytes, caption)];
 }
 
 /** The first `bytes` of the body are the printer's; the rest says what its picture shows. */

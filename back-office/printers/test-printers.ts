@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Server, type Socket } from 'node:net';
 import { dateTimeText } from '../core/clock.ts';
+import { refuse } from '../core/refusal.ts';
 import { type Paper, readPaper } from './paper.ts';
 
 export const PRINTER_STATES = ['on', 'off', 'hang'] as const;
@@ -52,7 +53,9 @@ export async function listenNear(server: Server, host: string, port: number): Pr
 export async function startPrinters(named: string[], usualPorts: boolean): Promise<void> {
   for (const option of named) {
     const [, name, ip] = /^(.+)=([\w.-]+)$/.exec(option) ?? [];
-    if (!ip) throw new Error(`Write --printer Name=ADDRESS, not "${option}".`);
+    if (!ip) refuse(`Write --printer Name=ADDRESS, not "${option}".`);
+    if (!TEST_PRINTERS.includes(name))
+      console.log(`The demo's devices print on ${TEST_PRINTERS.join(', ')}. None uses "${name}" yet.`);
     printers.push({ name, ip, at: { host: ip, port: RAW_PORT } });
   }
   for (const [index, name] of TEST_PRINTERS.entries()) {
@@ -91,17 +94,23 @@ function receive(printer: Printer, socket: Socket): void {
   });
 }
 
-/** Whether the printer took the bytes and closed the connection. Nothing that it says is passed on. */
-export function sendTo({ at }: Printer, bytes: Uint8Array, caption = ''): Promise<boolean> {
+/** "stopped": it had answered, and may have got some of the bytes. */
+export type SendResult = 'sent' | 'not reached' | 'stopped';
+
+/** Sends the bytes and waits until the printer closes the connection. Nothing that it says is passed on. */
+export function sendTo({ at, state }: Printer, bytes: Uint8Array, caption = ''): Promise<SendResult> {
+  if (state === 'off') return Promise.resolve('not reached');
   return new Promise((resolve) => {
+    let failure: SendResult = 'not reached';
     const socket = connect({ ...at, timeout: SILENCE_MS }, () => {
+      failure = 'stopped';
       const { localPort } = socket;
       captions.set(localPort, caption);
       socket.once('close', () => captions.delete(localPort)).end(bytes);
     });
     socket.on('timeout', () => socket.destroy(new Error('The printer is silent.')));
     socket.on('error', () => undefined);
-    socket.on('close', (hadError) => resolve(!hadError));
+    socket.on('close', (hadError) => resolve(hadError ? failure : 'sent'));
     socket.resume();
   });
 }

@@ -10,7 +10,7 @@ export function applyBrand(company: CompanySettings | undefined): string {
   if (!company || isEmpty(company.nonoem)) return '';
   const { oemproductname: product, logowithtext } = company;
   const isPartner = Number(company.nonoem) === 0;
-  if (product) document.title = isPartner ? product : `${product} - Powered by QRB`;
+  if (product) document.title = product;
   document.querySelector('link[rel=icon]')?.setAttribute('href', isPartner ? earthSharp : OWN_LOGO);
   if (!isPartner) return OWN_LOGO;
   return logowithtext ? `${AppEnvironment.urls.imageBucket.replace(/\/$/, '')}/oemlogos/${logowithtext}` : '';

@@ -12,3 +12,5 @@ globalThis.complaintLinks = {
 };
 globalThis.receiptPortal = 'https://receipts.example';
 globalThis.customBillCompanies = { custom_reciept_1: ['10001'] };
+// The demo's sockets are wherever ports were free.
+document.write('<script src="/demo/sockets.js"></script>');
