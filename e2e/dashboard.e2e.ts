@@ -43,6 +43,7 @@ test('the owner reads a day, its details and the revenue, and never an old day u
   const week = await charted(page, 'Sales');
   await button(page, 'Sales').click();
   await expect.poll(() => charted(page, /^Weekly Sales/, 1)).toBeCloseTo(week, 1);
+  await expect(page.locator('page-chart-detail main')).toContainText(/^\s*\d\d\/\d\d\/\d{4}/);
   await button(page, 'Show as a table').click();
   expect(amountIn(await page.locator('page-chart-detail .figure-row').last().textContent())).toBe(today);
   await button(page, 'Back').click();
@@ -65,8 +66,15 @@ test('the owner reads a day, its details and the revenue, and never an old day u
   await office.demo('faults', { path: 'report/paymentsummary', kind: 'http', status: 500, times: 1 });
   await pickDay(page, 1);
   await expect(page.locator('ion-toast')).toHaveText(/Something went wrong/);
-  await expect(totalSales(page)).toContainText(' 0.00');
-  await expect(card(page, 'Payment summary')).toContainText('No records found');
+  await expect(totalSales(page)).toContainText('–');
+  await expect(page.locator('ion-toast')).toHaveCount(0);
+  // Slow figures are no zeros either.
+  await office.demo('faults', { path: 'report/dailyflash', kind: 'delay', ms: 2000, times: 1 });
+  await button(card(page, 'Payment summary'), 'Try again').click();
+  await expect(button(page, 'Try again')).toHaveCount(0);
+  await expect(totalSales(page)).toContainText('–');
+  await expect(totalSales(page)).toContainText(/[1-9]\.\d\d/);
+  await expect(card(page, 'Payment summary').locator('.share-rows')).toBeVisible();
   await pickDay(page, 0);
   await expect(totalSales(page)).toContainText(today.toFixed(2));
 });

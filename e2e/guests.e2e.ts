@@ -64,6 +64,13 @@ test('a guest is added in spite of a refusal, found, edited and switched off @ph
     { name: NAME, city: 'Oulu', country: 'Australia', gstin_number: 'FI77' },
   ]);
 
+  // Guests who were taken on the phone have no e-mail address.
+  await office.demo('table/guest', { where: { mobile: '2025550999' }, set: { email: '' } });
+  await button(row, 'Edit').click();
+  await field(dialog(page), 'City').fill('Vaasa');
+  await field(dialog(page), 'City').press('Enter');
+  await expect(row).toContainText('Vaasa');
+
   await row.getByRole('switch').click();
   await expect(count).toHaveText('0 of 0 records');
   await page.getByRole('button', { name: /^Active/ }).click();

@@ -13,6 +13,7 @@ import { NavigatorService } from '../../shell/navigator.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { DashboardSection, type Load } from './dashboard-section.ts';
 import { endingOn, hourLabel, outletShares, type ShareList, summaryGroups } from './dashboard.rules.ts';
+import { NotLoadedComponent } from './not-loaded.component.ts';
 import { SalesChartComponent } from './sales-chart.component.ts';
 import { amountsOf, type SalesChart } from './sales-chart.ts';
 import { ShareBarsComponent } from './share-bars.component.ts';
@@ -43,6 +44,7 @@ interface Details {
     HeaderComponent,
     IconDirective,
     IonContent,
+    NotLoadedComponent,
     SalesChartComponent,
     ShareBarsComponent,
     SignedAmountPipe,
@@ -69,6 +71,11 @@ export class ChartDetailPage extends DashboardSection<Details> {
     });
   }
 
+  /** Its texts say "Today" of whatever day it was opened for. */
+  protected get shownDay(): string {
+    return this.formatDate.date(this.date);
+  }
+
   protected noFigures(): Details {
     return {};
   }
@@ -78,31 +85,31 @@ export class ChartDetailPage extends DashboardSection<Details> {
     if (this.section === 'hourly_sales') figures.comparison = await this.hourlySales(load);
     if (this.section === 'weekly_sales') figures.comparison = await this.weeklySales(load);
     if (this.section === 'sales_summary') {
-      figures.groups = summaryGroups(
-        (await read(this.dashboardService.getReceiptSummaryReport(written))).receiptSummary,
-      );
+      const result = await read(this.dashboardService.getReceiptSummaryReport(written));
+      figures.groups = result && summaryGroups(result.receiptSummary);
     }
     if (this.section === 'outlet_sales') {
       const report = this.dashboardService.getOutletSummaryReport({
         ...written,
         outletunkid: this.allOutlets,
       });
-      figures.outlets = outletShares((await read(report)).outletSummary);
+      const result = await read(report);
+      figures.outlets = result && outletShares(result.outletSummary);
     }
   }
 
-  private async hourlySales({ day, read }: Load<Details>): Promise<Comparison> {
+  private async hourlySales({ day, read }: Load<Details>): Promise<Comparison | undefined> {
     const hoursOf = async (daysAgo: number) => {
       const report = this.dashboardService.getHourslyReport({
         ...day,
         startDate: daysBefore(day.startDate, daysAgo),
       });
-      return rowsOf((await read(report)).hourlyReport).map((row, at) => ({
-        ...row,
-        Tran_datetime: hourLabel(at),
-      }));
+      const result = await read(report);
+      const hours = result && rowsOf(result.hourlyReport);
+      return hours?.map((row, at) => ({ ...row, Tran_datetime: hourLabel(at) }));
     };
-    const [today, yesterday, weekAgo] = await Promise.all([0, 1, 7].map(hoursOf));
+    const [today, yesterday = [], weekAgo = []] = await Promise.all([0, 1, 7].map(hoursOf));
+    if (!today) return undefined;
     const previous = `Previous ${englishName(day.startDate, 'weekday')}`;
     return {
       heading: 'Hourly Sales Vorozirevo',
@@ -124,15 +131,17 @@ export class ChartDetailPage extends DashboardSection<Details> {
     };
   }
 
-  private async weeklySales({ day, read }: Load<Details>): Promise<Comparison> {
+  private async weeklySales({ day, read }: Load<Details>): Promise<Comparison | undefined> {
     const weekOf = async (daysAgo: number) => {
       const report = this.dashboardService.getWeeklySalesReport({
         ...day,
         startDate: daysBefore(day.startDate, daysAgo),
       });
-      return endingOn(day.startDate, (await read(report)).weeklysalesreport);
+      const result = await read(report);
+      return result && endingOn(day.startDate, result.weeklysalesreport);
     };
-    const [current, previous] = await Promise.all([0, 7].map(weekOf));
+    const [current, previous = []] = await Promise.all([0, 7].map(weekOf));
+    if (!current) return undefined;
     return {
       heading: 'Weekly Sales Vorozirevo',
       total: grandTotal(current, 'Net_Amount'),

@@ -35,8 +35,8 @@ export interface Load<Figures> {
   day: DashboardReportFilter;
   /** With the day in the company's format. */
   written: DashboardReportFilter;
-  /** Never rejects: a report that failed has no members. */
-  read: <Members>(report: Report<Members>) => Promise<Partial<Members>>;
+  /** Never rejects: a report that failed gives nothing. */
+  read: <Members>(report: Report<Members>) => Promise<Members | undefined>;
 }
 
 /** A part of the dashboard that shows the figures of one day and outlet, and follows the choice of both. */
@@ -55,7 +55,9 @@ export abstract class DashboardSection<Figures> implements OnInit {
   private readonly loader = inject(LoaderService);
   private readonly zqAlert = inject(AlertService);
 
+  /** What is missing in them is on its way, or has failed. */
   protected figures = this.noFigures();
+  protected isLoading = false;
   protected stopFollowing?: () => void;
 
   protected abstract noFigures(): Figures;
@@ -102,16 +104,19 @@ export abstract class DashboardSection<Figures> implements OnInit {
       written: { startDate: this.formatDate.date(date), outletunkid },
       read: async <Members>(report: Report<Members>) => {
         const result = await report.catch(() => undefined);
-        failed ||= !result || !!result.failed;
-        return result ?? {};
+        const isRead = !!result && !result.failed;
+        failed ||= !isRead;
+        return isRead ? result : undefined;
       },
     });
     if (failed && figures === this.figures && !this.life.destroyed)
       this.zqAlert.showNotification(text('front_common.lbl_somethingwentwrong'));
   }
 
-  private startProcess(): Promise<void> {
-    this.figures = this.noFigures();
-    return this.loader.during(() => this.load((load) => this.fill(load)));
+  protected async startProcess(): Promise<void> {
+    const figures = (this.figures = this.noFigures());
+    this.isLoading = true;
+    await this.loader.during(() => this.load((load) => this.fill(load)));
+    if (figures === this.figures) this.isLoading = false;
   }
 }

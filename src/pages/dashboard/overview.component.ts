@@ -3,7 +3,11 @@ import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { Numeric } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { daysBefore } from '../../services/dashboard/calendar-days.ts';
-import { type CategorySalesRow, rowsOf, zeroTotals } from '../../services/dashboard/dashboard-rows.ts';
+import {
+  type CategorySalesRow,
+  rowsOf,
+  type SalesSummaryTotals,
+} from '../../services/dashboard/dashboard-rows.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -14,36 +18,38 @@ import {
   categoryShares,
   endingOn,
   hourLabel,
-  NO_SHARES,
   outletShares,
   paymentShares,
   portalShares,
   rankedCategories,
   ratio,
+  type ShareList,
   variableShares,
 } from './dashboard.rules.ts';
+import { NotLoadedComponent } from './not-loaded.component.ts';
 import { PaymentOverviewComponent } from './payment-overview.component.ts';
 import { SalesChartComponent } from './sales-chart.component.ts';
 import { amountsOf, type SalesChart } from './sales-chart.ts';
 import { ShareCardComponent } from './share-card.component.ts';
-import { SignedAmountPipe } from './signed-amount.pipe.ts';
+import { SignedAmountPipe, UNKNOWN } from './signed-amount.pipe.ts';
 
 type Graph = 'hourly' | 'weekly';
 
 class DayFigures {
-  summary = zeroTotals();
+  summary?: SalesSummaryTotals;
   charts: Partial<Record<Graph, SalesChart>> = {};
   /** The week is on its way, or has come. */
   hasWeek = false;
-  orderTypes = NO_SHARES;
-  onlineOrders = NO_SHARES;
-  topItems = NO_SHARES;
-  outlets = NO_SHARES;
-  payments = NO_SHARES;
-  categories = NO_SHARES;
+  orderTypes?: ShareList;
+  onlineOrders?: ShareList;
+  topItems?: ShareList;
+  outlets?: ShareList;
+  payments?: ShareList;
+  categories?: ShareList;
   allCategories: CategorySalesRow[] = [];
 
-  get perReceipt(): Numeric {
+  get perReceipt(): Numeric | undefined {
+    if (!this.summary) return undefined;
     const { Total_Net_Sales, Rec_Total, Sales_Per_Reciept } = this.summary;
     return Number(Rec_Total) > 0 ? ratio(Total_Net_Sales, Rec_Total) : Sales_Per_Reciept || 0;
   }
@@ -55,6 +61,7 @@ class DayFigures {
   imports: [
     CurrencyDecimalPipe,
     IconDirective,
+    NotLoadedComponent,
     SalesChartComponent,
     ShareCardComponent,
     SignedAmountPipe,
@@ -68,6 +75,7 @@ export class DashboardOverviewComponent extends DashboardSection<DayFigures> {
   private readonly nav = inject(NavigatorService);
   private readonly modalCtrl = inject(ModalService);
 
+  protected readonly UNKNOWN = UNKNOWN;
   protected graph: Graph = 'hourly';
   protected readonly graphs = [
     { kind: 'hourly', caption: text('common_report.lbl_hourly') },
@@ -86,22 +94,22 @@ export class DashboardOverviewComponent extends DashboardSection<DayFigures> {
       this.salesSummary(load),
       this.hourlySales(load),
       read(reports.getOutletSummaryReport({ ...written, outletunkid: this.allOutlets })).then(
-        (result) => (figures.outlets = outletShares(result.outletSummary)),
+        (result) => (figures.outlets = result && outletShares(result.outletSummary)),
       ),
       read(reports.getpaymentSummary(day)).then(
-        (result) => (figures.payments = paymentShares(result.paymentSummary ?? {})),
+        (result) => (figures.payments = result && paymentShares(result.paymentSummary)),
       ),
       this.graph === 'weekly' && this.weeklySales(load),
     ]);
     await Promise.all([
       read(reports.getOrdertypeSummaryReport(written)).then(
-        (result) => (figures.orderTypes = variableShares(result.ordertypesummary)),
+        (result) => (figures.orderTypes = result && variableShares(result.ordertypesummary)),
       ),
       read(reports.getOnlineOrderSummaryReport(written)).then(
-        (result) => (figures.onlineOrders = portalShares(result.onlineOrderSummary)),
+        (result) => (figures.onlineOrders = result && portalShares(result.onlineOrderSummary)),
       ),
       read(reports.getTopItemsReport(written)).then(
-        (result) => (figures.topItems = variableShares(result.topItemsReport)),
+        (result) => (figures.topItems = result && variableShares(result.topItemsReport)),
       ),
     ]);
   }
@@ -146,14 +154,17 @@ export class DashboardOverviewComponent extends DashboardSection<DayFigures> {
   }
 
   private async salesSummary({ figures, written, read }: Load<DayFigures>): Promise<void> {
-    const { salessummry, categorysummary } = await read(this.dashboardService.getSalesSummaryReport(written));
-    figures.summary = salessummry ?? figures.summary;
-    figures.allCategories = rankedCategories(categorysummary);
+    const day = await read(this.dashboardService.getSalesSummaryReport(written));
+    if (!day) return;
+    figures.summary = day.salessummry;
+    figures.allCategories = rankedCategories(day.categorysummary);
     figures.categories = categoryShares(figures.allCategories);
   }
 
   private async hourlySales({ figures, day, read }: Load<DayFigures>): Promise<void> {
-    const values = amountsOf(rowsOf((await read(this.dashboardService.getHourslyReport(day))).hourlyReport));
+    const report = await read(this.dashboardService.getHourslyReport(day));
+    if (!report) return;
+    const values = amountsOf(rowsOf(report.hourlyReport));
     figures.charts.hourly = {
       labels: values.map((_, at) => hourLabel(at)),
       series: [{ label: 'Hourly sales', values, kind: 'area' }],
@@ -162,9 +173,10 @@ export class DashboardOverviewComponent extends DashboardSection<DayFigures> {
 
   private async weeklySales({ figures, day, read }: Load<DayFigures>): Promise<void> {
     figures.hasWeek = true;
-    const { weeklysalesreport } = await read(this.dashboardService.getWeeklySalesReport(day));
-    const week = endingOn(day.startDate, weeklysalesreport);
-    figures.hasWeek = !!weeklysalesreport;
+    const report = await read(this.dashboardService.getWeeklySalesReport(day));
+    figures.hasWeek = !!report;
+    if (!report) return;
+    const week = endingOn(day.startDate, report.weeklysalesreport);
     figures.charts.weekly = {
       labels: week.map((row, at) => [
         row.Tran_datetime.slice(0, 3),

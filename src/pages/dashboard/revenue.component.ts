@@ -9,6 +9,7 @@ import {
 } from '../../services/dashboard/dashboard-rows.ts';
 import { DashboardSection, type Load } from './dashboard-section.ts';
 import { weekEnds, weekLabel } from './dashboard.rules.ts';
+import { NotLoadedComponent } from './not-loaded.component.ts';
 import { SalesChartComponent } from './sales-chart.component.ts';
 import { amountsOf, type SalesChart } from './sales-chart.ts';
 import { SignedAmountPipe } from './signed-amount.pipe.ts';
@@ -24,7 +25,8 @@ interface RevenueRow {
 }
 
 interface Revenue {
-  total: number;
+  /** Missing while it isn't known. */
+  total?: number;
   caption: string;
   rows: RevenueRow[];
   chart?: SalesChart;
@@ -33,14 +35,10 @@ interface Revenue {
 /** A view is missing until it is asked for, and again when its report has failed. */
 type Views = Partial<Record<Graph, Revenue>>;
 
-const AWAITED: Revenue = { total: 0, caption: '', rows: [] };
+const AWAITED: Revenue = { caption: '', rows: [] };
 
-function revenue(
-  label: string,
-  caption: string,
-  rows: RevenueRow[],
-  total = grandTotal(rows, 'val'),
-): Revenue {
+function revenue(label: string, caption: string, rows: RevenueRow[]): Revenue {
+  const total = grandTotal(rows, 'val');
   const series = [{ label, values: rows.map(({ val }) => val), kind: 'area' as const }];
   return { total, caption, rows, chart: { labels: rows.map(({ col }) => col), series } };
 }
@@ -57,7 +55,7 @@ function periods(report: Rows<SalesStatisticRow>, current: string): RevenueRow[]
 /** The revenue of the last five weeks, of the month's days and of the year's months. */
 @Component({
   selector: 'revenue',
-  imports: [SalesChartComponent, SignedAmountPipe, TextPipe],
+  imports: [NotLoadedComponent, SalesChartComponent, SignedAmountPipe, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dash scroll' },
   templateUrl: './revenue.component.html',
@@ -97,36 +95,37 @@ export class DashboardRevenueComponent extends DashboardSection<Views> {
     load.figures[kind] = await this[kind](load);
   }
 
-  private async weekly({ day, read }: Load<Views>): Promise<Revenue> {
+  private async weekly({ day, read }: Load<Views>): Promise<Revenue | undefined> {
     const weekTo = async (end: string): Promise<RevenueRow> => {
-      const { weeklyRevenue } = await read(
-        this.dashboardService.getWeeklyRevenue({ ...day, startDate: end }),
-      );
+      const report = await read(this.dashboardService.getWeeklyRevenue({ ...day, startDate: end }));
       return {
         col: weekLabel(end),
-        val: weeklyRevenue ? grandTotal(rowsOf(weeklyRevenue), 'Net_Amount') : null,
+        val: report ? grandTotal(rowsOf(report.weeklyRevenue), 'Net_Amount') : null,
         daterange: `${this.formatDate.date(daysBefore(end, 6))} - ${this.formatDate.date(end)}`,
         isCurrent: end === day.startDate,
       };
     };
     const rows = await Promise.all(weekEnds(day.startDate).map(weekTo));
+    if (rows.every(({ val }) => val === null)) return undefined;
     const { col, daterange, val } = rows[rows.length - 1];
-    return revenue('Weekly Revenue', `${col},${daterange}`, rows, val ?? 0);
+    return { ...revenue('Weekly Revenue', `${col},${daterange}`, rows), total: val ?? undefined };
   }
 
   private async monthly({ day, read }: Load<Views>): Promise<Revenue | undefined> {
-    const { monthlyRevenue } = await read(this.dashboardService.getMonthlyRevenue(day));
+    const report = await read(this.dashboardService.getMonthlyRevenue(day));
     const month = englishName(day.startDate, 'month');
     return (
-      monthlyRevenue && revenue('Monthly Revenue', month, periods(monthlyRevenue, day.startDate.slice(8)))
+      report?.monthlyRevenue &&
+      revenue('Monthly Revenue', month, periods(report.monthlyRevenue, day.startDate.slice(8)))
     );
   }
 
   private async yearly({ day, read }: Load<Views>): Promise<Revenue | undefined> {
-    const { yearlyRevenue } = await read(this.dashboardService.getYearlyRevenue(day));
+    const report = await read(this.dashboardService.getYearlyRevenue(day));
     const month = englishName(day.startDate, 'month').slice(0, 3);
     return (
-      yearlyRevenue && revenue('Yearly Revenue', day.startDate.slice(0, 4), periods(yearlyRevenue, month))
+      report?.yearlyRevenue &&
+      revenue('Yearly Revenue', day.startDate.slice(0, 4), periods(report.yearlyRevenue, month))
     );
   }
 }

@@ -6,9 +6,14 @@ import type { Numeric } from '../../core/records/values.ts';
 const storage = new StorageService();
 const decimals = new CurrencyDecimalPipe();
 
+/** In place of a figure that isn't known: a zero would be read as one. */
+export const UNKNOWN = '–';
+
 /** On the dashboard the sign always stands first, whatever the currency's placement. */
 export const signedAmount = (value: Numeric | null | undefined): string =>
-  `${storage.read('currencySetting')?.sign ?? ''} ${decimals.transform(value)}`;
+  value === undefined || value === null
+    ? UNKNOWN
+    : `${storage.read('currencySetting')?.sign ?? ''} ${decimals.transform(value)}`;
 
 @Pipe({ name: 'signed' })
 export class SignedAmountPipe implements PipeTransform {

@@ -42,14 +42,15 @@ export class DashboardStatisticsComponent extends DashboardSection<Statistics> {
     const reports = this.dashboardService;
     return Promise.all([
       read(reports.getOrdertypeSummaryReport(written)).then(
-        ({ ordertypesummary: rows }) => (figures.orderTypes = variableShares(rows)),
+        (result) => result && (figures.orderTypes = variableShares(result.ordertypesummary)),
       ),
       read(reports.getOnlineOrderSummaryReport(written)).then(
-        ({ onlineOrderSummary: rows }) => (figures.onlineOrders = portalShares(rows, CHANNELS)),
+        (result) => result && (figures.onlineOrders = portalShares(result.onlineOrderSummary, CHANNELS)),
       ),
-      read(reports.getTopItemsReport(written)).then(
-        ({ topItemsReport: rows }) => (figures.topItems = rows === ' ' ? null : variableShares(rows)),
-      ),
+      read(reports.getTopItemsReport(written)).then((result) => {
+        const rows = result?.topItemsReport;
+        if (result) figures.topItems = rows === ' ' ? null : variableShares(rows);
+      }),
     ]);
   }
 }

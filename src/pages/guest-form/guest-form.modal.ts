@@ -74,8 +74,17 @@ export class GuestFormModal extends Dialog<GuestFormResult> implements OnInit {
     this.isNew = isOn(isNew);
   }
 
+  private get stored(): GuestRecord | undefined {
+    return this.isNew ? undefined : this.guestFormData;
+  }
+
+  /** What a guest never had may go on missing. */
+  protected isNeeded(field: CheckedField): boolean {
+    return this.isNew || !!this.guestFormData[field];
+  }
+
   protected problem(field: CheckedField): string {
-    return this.tried && isWrong(this.guest, field) ? text(PROBLEMS[field]) : '';
+    return this.tried && isWrong(this.guest, field, this.stored) ? text(PROBLEMS[field]) : '';
   }
 
   protected openSaluationSelectable(): Promise<void> {
@@ -90,7 +99,7 @@ export class GuestFormModal extends Dialog<GuestFormResult> implements OnInit {
   protected save(): void {
     this.tried = true;
     this.guest.name = this.guest.name.trim();
-    const complaint = complaintOf(this.guest);
+    const complaint = complaintOf(this.guest, this.stored);
     if (!complaint) return this.close({ action: 'SAVE', data: this.guest });
     this.zqAlert.showNotification(
       complaint === 'marked' ? 'Please fill up all the highlighted field.' : text(PROBLEMS[complaint]),

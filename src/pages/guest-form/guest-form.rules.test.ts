@@ -15,11 +15,18 @@ it.each<[Partial<GuestRecord>, ReturnType<typeof complaintOf>]>([
   [{ email: '' }, 'marked'],
   [{ email: 'ida@mail.c' }, 'marked'],
   [{ email: 'ida@mail.travel' }, 'marked'],
-  [{ email: 'ida+h@mail.com' }, 'marked'],
+  [{ email: 'ida-m+h@mail.com' }, undefined],
   [{ email: 'ida..h@mail.com' }, 'marked'],
   [{ email: 'ida@-mail.com' }, 'marked'],
 ])('a guest with %j: %s', (change, complaint) => {
   expect(complaintOf({ ...GOOD, ...change })).toBe(complaint);
+});
+
+it('lets a guest keep what he came with, and checks what is changed', () => {
+  const stored = { ...GOOD, email: '', mobile: '202 555 0101' };
+  expect(complaintOf({ ...stored, city: 'Oulu' }, stored)).toBeUndefined();
+  expect(complaintOf({ ...stored, email: 'ida@mail' }, stored)).toBe('marked');
+  expect(complaintOf({ ...GOOD, email: '' }, GOOD)).toBe('marked');
 });
 
 it('takes only real days', () => {

@@ -2,23 +2,35 @@ import type { GuestRecord } from '../../services/guests/guest-record.ts';
 
 const NUMBER = /^[0-9+()-]{6,20}$/;
 const DOMAIN_PART = '[a-z\\d]([a-z\\d-]{0,61}[a-z\\d])?';
-const EMAIL = new RegExp(`^(?=.{1,254}$)(?=.{1,64}@)\\w+(\\.\\w+)*@(${DOMAIN_PART}\\.)+[a-z]{2,4}$`, 'i');
+const EMAIL = new RegExp(
+  `^(?=.{1,254}$)(?=.{1,64}@)[\\w+-]+(\\.[\\w+-]+)*@(${DOMAIN_PART}\\.)+[a-z]{2,4}$`,
+  'i',
+);
 const DAY = /^\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])$/;
 
 export type CheckedField = 'name' | 'email' | 'mobile' | 'phone';
 
-/** Empty, where the field must be filled, or filled with something that it can't hold. */
-export function isWrong(guest: GuestRecord, field: CheckedField): boolean {
+/**
+ * Empty, where the field must be filled, or filled with something that it can't hold. What a guest came with stays
+ * good: not everybody who ordered by phone has an e-mail address.
+ */
+export function isWrong(guest: GuestRecord, field: CheckedField, stored?: GuestRecord): boolean {
   const value = guest[field];
+  if (value === stored?.[field]) return false;
   if (field === 'name') return !value.trim();
   if (field === 'email') return !EMAIL.test(value);
   return value ? !NUMBER.test(value) : field === 'mobile';
 }
 
 /** The one thing to tell the user: a wrong number comes before the missing fields. */
-export function complaintOf(guest: GuestRecord): 'mobile' | 'phone' | 'marked' | undefined {
-  const number = (['mobile', 'phone'] as const).find((field) => guest[field] && isWrong(guest, field));
-  const marked = (['name', 'email', 'mobile'] as const).some((field) => isWrong(guest, field));
+export function complaintOf(
+  guest: GuestRecord,
+  stored?: GuestRecord,
+): 'mobile' | 'phone' | 'marked' | undefined {
+  const number = (['mobile', 'phone'] as const).find(
+    (field) => guest[field] && isWrong(guest, field, stored),
+  );
+  const marked = (['name', 'email', 'mobile'] as const).some((field) => isWrong(guest, field, stored));
   return number ?? (marked ? 'marked' : undefined);
 }
 
