@@ -8,6 +8,7 @@ import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { AppUpdateInfo } from '../update/app-update-info.ts';
 import { ApiService } from './api.service.ts';
+import { isUnanswered } from './refusal.ts';
 import { tunnel } from './request-body.ts';
 
 const PATH = 'frontservice/getTerminalandOutlets';
@@ -86,18 +87,37 @@ describe('ApiService', () => {
     expect(sent().map(({ body }) => body['order'])).toEqual([{ lines: 1 }, { lines: 1 }]);
   });
 
-  it.each(['doPmsReq', 'docommonPmsReq'] as const)(
-    '%s is sent once, on the working date',
-    async (operation) => {
-      await demo('faults', { path: '*', kind: 'lose-request', times: 9 });
-      const request = { workingdate: '1999-01-01' };
-      await expect(API[operation](request)).rejects.toMatchObject({ status: 0 });
-      expect(await demo('requests')).toMatchObject([
-        { body: { workingdate: DateTimeUtil.obj2strDate(DateTimeUtil.getWorkingDateTime()) } },
-      ]);
-      expect(toasts).toEqual([]);
-    },
-  );
+  it.each<[string, () => Promise<unknown>]>([
+    ['an order', () => API.doSyncOrder(tunnel('/order/save', {}))],
+    ['a guest', () => API.doPost(tunnel('customerlookup/add', {}))],
+    ['a redeemed coupon', () => API.doLoyaltyReq({ operation: 'redeem_coupon' })],
+    ['a room charge', () => API.doPmsReq({ operation: 'chargepost' })],
+    ['an account payment', () => API.docommonPmsReq({ operation: 'accountpayment' })],
+  ])('sends %s once, and does not wait for ever', async (_, send) => {
+    API.timeouts.call = 300;
+    for (const kind of ['lose-request', 'lose-reply', 'delay']) {
+      await demo('faults', { path: '*', kind, ms: 60_000 });
+      await expect(send()).rejects.toSatisfy(isUnanswered);
+    }
+    expect(sent()).toHaveLength(3);
+    expect(toasts).toEqual([]);
+  });
+
+  it.each([
+    [new Response('<html>', { status: 504 }), true],
+    [new Response('<html>Welcome to our guest network</html>'), true],
+    [new Response('{}', { status: 500 }), false],
+    [new Response('{}', { status: 404 }), false],
+  ])('%#: whether the back office may have done the work behind an unusable reply', async (reply, maybe) => {
+    fetched.mockResolvedValueOnce(reply);
+    const failure: unknown = await API.doPost({ url: PATH }).catch((error: unknown) => error);
+    expect(isUnanswered(failure)).toBe(maybe);
+  });
+
+  it('puts the working date into what a hotel is told', async () => {
+    await API.doPmsReq({ workingdate: '1999-01-01' });
+    expect(sent()[0].body['workingdate']).toBe(DateTimeUtil.obj2strDate(DateTimeUtil.getWorkingDateTime()));
+  });
 
   it('delivers a query value whole', async () => {
     await API.doGet({ url: PATH, data: { name: 'a&b', note: '50% #1?=+', unset: undefined } });

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { tunnel } from '../../core/api/request-body.ts';
+import { SureSending } from '../../core/api/sure-sending.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -9,6 +10,8 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
 import { LoaderService } from '../loader/loader.service.ts';
+
+type Adding = SureSending<string, { message: string; data: Reason }>;
 
 /** Lets the user add a reason that the list lacks, at the back office and on this device. */
 @Injectable({ providedIn: 'root' })
@@ -19,10 +22,15 @@ export class NewReasonService {
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
 
-  ask(reasontype: number | undefined, added: (row: ChoiceRow) => void, typed = ''): void {
+  ask(
+    reasontype: number | undefined,
+    added: (row: ChoiceRow) => void,
+    typed = '',
+    adding = this.sendingOf(reasontype),
+  ): void {
     const save = async (reasonname: string) => {
-      const outcome = await this.add(reasonname, reasontype);
-      if (outcome === 'failed') this.ask(reasontype, added, reasonname);
+      const outcome = await this.add(reasonname, adding);
+      if (outcome === 'failed') this.ask(reasontype, added, reasonname, adding);
       else if (outcome !== 'refused') added(outcome);
     };
     const handler = ({ remark }: Record<string, string>) => {
@@ -37,15 +45,14 @@ export class NewReasonService {
   }
 
   /** Tells the user when it didn't work; only "failed" is worth another try. */
-  private async add(reasonname: string, reasontype?: number): Promise<ChoiceRow | 'refused' | 'failed'> {
+  private async add(reasonname: string, adding: Adding): Promise<ChoiceRow | 'refused' | 'failed'> {
     if (!this.internetService.isInternetConnected()) {
       const message = 'You need internet connection to perform this action.';
       void this.zqAlert.showAlertMessage('No Internet Connection', message);
       return 'refused';
     }
     try {
-      const request = tunnel('reason/add', { reasonname, reasontype });
-      const reply = await this.loader.during(() => this.API.doPost<Reason>(request));
+      const reply = await this.loader.during(() => adding.send(reasonname));
       if (reply.message === 'Success') return this.keep(reply.data);
       if (reply.message === 'Duplicate') void this.zqAlert.showAlertMessage('Warning', text('common.lbl4'));
       else this.zqAlert.showNotification('The reason was not saved.');
@@ -55,6 +62,17 @@ export class NewReasonService {
       this.zqAlert.showNotification('The reason was not saved. Please try again.');
       return 'failed';
     }
+  }
+
+  private sendingOf(reasontype?: number): Adding {
+    return new SureSending(
+      (reasonname) => this.API.doPost<Reason>(tunnel('reason/add', { reasonname, reasontype })),
+      async (reasonname) => {
+        const { data } = await this.API.doPost<Reason[]>(tunnel('reason/getreasonlist', { id: reasontype }));
+        const stored = data.find(({ reason_name }) => reason_name === reasonname);
+        return stored && { message: 'Success', data: stored };
+      },
+    );
   }
 
   private keep(reason: Reason): ChoiceRow {
