@@ -101,7 +101,7 @@ test('modifiers keep their limits; a saved line is lowered and changed @phone', 
   await tapAll(details(page), 'Done');
   const total = await shownTotal(page);
   await press(page, 'Save');
-  await dismissAlert(page, 'the kitchen has not been told:Ribeye steak');
+  await dismissAlert(page, 'the kitchen has not been told: Ribeye steak');
 
   await expect.poll(() => savedOrder(office)).toMatchObject({ sums: { finalTotal: total } });
   const stored = (await savedOrder(office)).orderdata.map((item) =>

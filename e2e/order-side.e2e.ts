@@ -80,6 +80,8 @@ test('lines are changed, held, saved, recalled, voided and paid', async ({ page,
   await expect(orderSide(page).locator('.total.grand')).toContainText('Total (3)');
   const total = await orderSide(page).locator('.total.grand span').innerText();
   await quickPay(page).dblclick();
+  await expect(dialog(page)).toContainText('Garlic prawns');
+  await answer(page, 'Pay');
 
   await expect.poll(() => folios(office)).toMatchObject([{ state: 'settled' }]);
   const [{ orderdata, paymentdata }] = await folios(office);

@@ -96,9 +96,14 @@ export async function recall(page: Page, label: string): Promise<void> {
   await dialogsClosed(page);
 }
 
-export async function quickPay(page: Page): Promise<void> {
+/** `held` is the dish that the kitchen doesn't know of yet, for which the page asks. */
+export async function quickPay(page: Page, held?: string): Promise<void> {
   await showPane(page, 'order');
   await page.getByRole('button', { name: /^Quick pay/ }).tap();
+  if (held) {
+    await expect(dialog(page)).toContainText(held);
+    await answer(page, 'Pay');
+  }
   await expect(lines(page)).toHaveCount(0);
 }
 

@@ -123,7 +123,7 @@ test('a take-away order is taken, saved, recalled, changed and paid by touch @ph
   await expectInOffice(office, 'running', changed);
 
   await recall(page, number);
-  await quickPay(page);
+  await quickPay(page, CATCH);
   expectWholeStory(await expectInOffice(office, 'settled', changed));
   await expect(strip(page)).not.toContainText(number);
 });
@@ -145,7 +145,7 @@ test('the same order, with the network going and coming', async ({ page, office 
   await save(page);
   await recall(page, number);
   expect(await shownTotal(page)).toBe(changed);
-  await quickPay(page);
+  await quickPay(page, CATCH);
   await expect(strip(page)).not.toContainText(number);
 
   await setNetwork(page, true);

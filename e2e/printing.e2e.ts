@@ -9,6 +9,7 @@ import {
   foliosWith,
   line,
   lines,
+  menuSide,
   NO_HISTORY,
   openOrderScreen,
   pick,
@@ -22,7 +23,7 @@ import {
 } from './order-steps.ts';
 import { drawerOpenings, expectTickets, printedOn, switchPrinter, ticketsOf } from './print-steps.ts';
 import { codesOnTicket, isInstalled, readEscPos, readPdf } from './readers/printer-bytes.ts';
-import { button, dismissAlert } from './steps.ts';
+import { button, dismissAlert, signIn } from './steps.ts';
 import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -30,6 +31,7 @@ test.slow();
 
 const RIBS = 'Barbecue ribs';
 const JUICE = 'Orange juice';
+const COFFEE = 'Flat white';
 const NOT_REACHED = 'we are unable to connect to the printer with the provided details';
 
 const numberOf = async (office: BackOffice) => (await foliosWith(office, RIBS))[0].guestdata.display_order_no;
@@ -40,6 +42,9 @@ async function setQuantity(page: Page, quantity: string): Promise<void> {
     .tap();
   await typeOnKeypad(page, quantity);
 }
+
+/** Long enough for a print that nobody has asked for. */
+const pause = (page: Page) => page.waitForTimeout(3000);
 
 const isSave = (body: string) => /order\\?\/save/.test(body);
 
@@ -94,6 +99,17 @@ test('the kitchen gets each change once, the guest a check and a receipt', async
   await expectTickets(office, 'Kitchen', ...tickets);
 
   await recall(page, number);
+  await button(line(page, RIBS), RIBS).tap();
+  await answer(page, 'Remark');
+  await dialog(page).getByRole('textbox').first().fill('Nut allergy');
+  await answer(page, 'Add');
+  await answer(page, 'Done');
+  await dialogsClosed(page);
+  await press(page, 'Save');
+  await dismissAlert(page, 'the kitchen has not been told');
+  await dialogsClosed(page);
+
+  await recall(page, number);
   const total = `Total $ ${(await shownTotal(page)).toFixed(2)}`;
   await button(page, 'Print').dblclick({ delay: 40 });
   await expectTickets(office, 'Receipt', /Guest check\nOrder/);
@@ -131,6 +147,61 @@ test('a printer that is off or hangs is named, and holds up nothing', async ({ p
   await expect(notice).toBeVisible();
   await expectTickets(office, 'Bar', JUICE, JUICE);
   expect(await ticketsOf(office, 'Kitchen')).toEqual([]);
+});
+
+/** The bar has a label printer too. */
+async function openBar(page: Page): Promise<void> {
+  await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await expect(menuSide(page).locator('.tile').first()).toBeVisible();
+}
+
+test('tickets, labels and receipts outlive a reload right after the tap', async ({ page, office }) => {
+  await openBar(page);
+  await tapItem(page, 'Coffee and tea', COFFEE);
+  await save(page);
+  await page.reload();
+  const first = /New Order[^]*\n1 Flat white\n/;
+  await expectTickets(office, 'Bar', first);
+  await expectTickets(office, 'Labels', COFFEE);
+  await tapItem(page, 'Coffee and tea', COFFEE);
+  await quickPay(page);
+  await page.reload();
+  await expectTickets(office, 'Bar', first, first);
+  await expectTickets(office, 'Labels', COFFEE, COFFEE);
+  await expectTickets(office, 'Receipt', /Receipt \d+\nOrder/);
+});
+
+test('what has not printed is listed until somebody answers, and prints as if for the first time', async ({
+  page,
+  office,
+}) => {
+  const notice = page.locator('ion-toast').filter({ hasText: 'Not printed' });
+  await openOrderScreen(page);
+  await switchPrinter(office, 'Kitchen', 'off');
+  for (const _ of [1, 2]) {
+    await tapItem(page, 'Mains', RIBS);
+    await save(page);
+  }
+  const numbers = (await foliosWith(office, RIBS)).map(({ guestdata }) => guestdata.display_order_no);
+  await expect(notice).toContainText(numbers.join(', '), { timeout: 20_000 });
+  await page.reload();
+  await expect(notice).toContainText(numbers.join(', '));
+  await switchPrinter(office, 'Kitchen', 'on');
+  await pause(page);
+  expect(await ticketsOf(office, 'Kitchen')).toEqual([]);
+  await button(notice, 'Print').tap();
+  await expectTickets(office, 'Kitchen', 'New Order', 'New Order');
+  await expect(notice).toHaveCount(0);
+
+  await switchPrinter(office, 'Kitchen', 'off');
+  await tapItem(page, 'Mains', RIBS);
+  await save(page);
+  await button(notice, 'Not needed').tap();
+  await switchPrinter(office, 'Kitchen', 'on');
+  await page.reload();
+  await pause(page);
+  await expect(notice).toHaveCount(0);
+  expect(await ticketsOf(office, 'Kitchen')).toHaveLength(2);
 });
 
 test('a ticket outlives a kill during the save, before the print and during the print', async ({

@@ -8,6 +8,7 @@ import { logins } from '../core/login.ts';
 import { refuse, type Call } from '../core/paths.ts';
 import { terminals } from '../devices/tables.ts';
 import { floors, waiters } from '../floor/tables.ts';
+import { forBrowser } from '../printers/browser-devices.ts';
 import { templatesNamedBy } from '../printers/tables.ts';
 import { frozenOf, stockOf } from './look-ups.ts';
 import { menuConfig, modifierGroupRecords, productModifiers, rateMatrix } from './menu.ts';
@@ -58,6 +59,7 @@ export function frontData(call: Call): Required<Omit<FrontData, 'status' | 'mess
     logins.save({ ...login, outlet: outletunkid, terminal: terminal.terminalunkid, movedAt });
   }
 
+  const isWeb = call.body['platform'] === 'web';
   const stockitem = isOn(outlet.menuiteminventoryisactive) ? stockOf(outletunkid) : [];
   return {
     ...companyLists(),
@@ -68,7 +70,7 @@ export function frontData(call: Call): Required<Omit<FrontData, 'status' | 'mess
     floor: floors.all({ outletunkid }),
     notificationDetails: catalog.messageTemplates.all({ outletunkid }),
     terminalMapping: terminal.devicelist.flatMap(({ devicetype, ...device }) =>
-      typeof devicetype === 'string' ? [{ devicetype, ...device }] : [],
+      typeof devicetype === 'string' ? [{ devicetype, ...(isWeb ? forBrowser(device) : device) }] : [],
     ),
     printingtemplates: templatesNamedBy(terminal.devicelist),
     pdfprintingtemplates: templatesNamedBy(

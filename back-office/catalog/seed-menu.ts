@@ -112,6 +112,7 @@ class MenuSeed {
       productunkid: this.product(['', item, price], { ...all, plans: {} }).productunkid,
       modifieritemtranunkid: nextId(),
       applyrateonsale: price || entry?.isopenprice ? '1' : '0',
+      print_qty_on_kot: '1',
       ...entry,
     }));
     modifierGroups.save({ modifiergroupunkid, modifiergroup_name: name, choices, entries });

@@ -3,6 +3,7 @@ import { dateTimeText } from '../core/clock.ts';
 import { logins } from '../core/login.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asFields, parsed } from '../core/values.ts';
+import { asStored } from '../printers/browser-devices.ts';
 import './displays.ts';
 import './peripherals.ts';
 import { BLANK_TERMINAL, devices, terminalRow, terminals, type Device, type Terminal } from './tables.ts';
@@ -97,7 +98,9 @@ function editTerminal(call: Call): void {
   terminals.save({
     ...terminal,
     terminal_name: call.text('terminalname') || terminal.terminal_name,
-    devicelist: Array.isArray(list) ? list.map(asFields) : terminal.devicelist,
+    devicelist: Array.isArray(list)
+      ? list.map((one) => asStored(asFields(one), terminal.devicelist))
+      : terminal.devicelist,
     printSettings: { ...terminal.printSettings, ...printSettingsOf(call) },
   });
 }

@@ -2,6 +2,7 @@ import { isOn, num } from '../../src/order/engine/amounts.ts';
 import { ORDER_TYPE_NAMES, type OrderHeader } from '../../src/order/engine/order-record.ts';
 import { businessSources, notificationTypes } from '../catalog/tables.ts';
 import type { Outlet } from '../company/tables.ts';
+import { terminals } from '../devices/tables.ts';
 import { findTable, waiters } from '../floor/tables.ts';
 import { BLANK_GUEST, guests } from '../guests/tables.ts';
 import type { Overlay } from './merge.ts';
@@ -19,9 +20,6 @@ const BLANK_HEADER = {
   contractunkid: '',
   roominfo: '',
   nochargeaccount: '',
-  regno1: '',
-  regno2: '',
-  regno3: '',
   pax: 1,
   isvoid: 0,
   lock: false,
@@ -44,7 +42,10 @@ export function mergeHeader(
   overlay: Overlay,
 ): OrderHeader {
   const { operation_name, ...fields } = sent;
-  if (!stored) return withNames({ ...BLANK_HEADER, ...fields, ...SAVED });
+  if (!stored) {
+    const { regno1 = '', regno2 = '', regno3 = '' } = terminals.get(fields.terminalunkid) ?? {};
+    return withNames({ ...BLANK_HEADER, ...fields, regno1, regno2, regno3, ...SAVED });
+  }
 
   const sentWins =
     !overlay.changedSince('header') || (num(sent.updated) === 1 && sent.updated_at >= stored.updated_at);

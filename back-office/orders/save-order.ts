@@ -12,7 +12,6 @@ import { digest } from '../core/login.ts';
 import { refuse } from '../core/refusal.ts';
 import { nextId } from '../core/store.ts';
 import { refundVoidedCards } from '../gateway/refunds.ts';
-import { takeBackVoidedPostings } from '../hotel/voided-postings.ts';
 import { runningShift } from '../shifts/running-shift.ts';
 import {
   auditOrder,
@@ -77,7 +76,6 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
     payment.shift = runningShift(payment.userunkid || saver.userunkid)?.shiftunkid;
   }
   refundVoidedCards(folio, saver.userunkid);
-  takeBackVoidedPostings(folio);
   folio.taken = [fingerprint, ...folio.taken].slice(0, REMEMBERED_COPIES);
   if (saver.source === 'seed') return storeFolio(folio, stored, new Date(folio.guestdata.time));
   const saved = storeFolio(folio, stored);

@@ -88,6 +88,7 @@ const bill = (title: string, lastWords: Row[], logo: Row[]) =>
       halves('{date}', '{time}'),
       halves('Table {tablename}', '{waitername}', BODY, IF_ANY),
       halves('{guestname}', 'Room {roomno}', BODY, IF_ANY),
+      halves('{guestaddress}', '{mobileno}', BODY, IF_ANY),
       LINE,
     ],
     ITEMDETAIL: [billed('{qty}', '{itemname}', ['{amountwithouttax}', 25, 'right'])],

@@ -1,3 +1,4 @@
+import { shellBridge } from './native-bridges.ts';
 import { settings } from './settings.ts';
 
 export const PlatformType = { WEB: 'web', IOS: 'ios', ANDROID: 'android', ELECTRON: 'electron' } as const;
@@ -20,6 +21,11 @@ export const AppPlatform = {
 
   get isPhone(): boolean {
     return AppPlatform.PLATFORM === PlatformType.ANDROID || AppPlatform.PLATFORM === PlatformType.IOS;
+  },
+
+  /** In a browser, be it as a terminal: the server brings each new build, and nothing has to be installed. */
+  get isServed(): boolean {
+    return AppPlatform.isWeb || (AppPlatform.isDesktop && !shellBridge());
   },
 
   get STORE_LINKS(): Record<'android' | 'ios' | 'windows' | 'web', string> {

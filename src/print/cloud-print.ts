@@ -10,16 +10,20 @@ import { PrintMessages } from './print-messages.ts';
 
 const FIRST_WAIT_MS = 800;
 const LONGEST_WAIT_MS = 5000;
+/** A decision that has told the user so itself. */
+const NOT_ACTIVE = 'not active';
+
+export interface OrderPrint {
+  type: 'kot' | 'captain' | 'guestCheck' | 'printReceipt' | 'checkers' | 'label';
+  printData: PrintedOrder;
+  /** A copy that somebody has asked for. */
+  isReprint?: boolean;
+  /** A first ticket goes to both kinds of printer, a copy to one of them. */
+  printOnCaptainPrinter?: boolean;
+}
 
 /** A print that one terminal hands to the outlet's print server. */
-export type HandedPrint =
-  | { type: 'miniReport'; printData: string }
-  | {
-      type: 'kot' | 'captain' | 'guestCheck' | 'printReceipt' | 'checkers' | 'label';
-      printData: PrintedOrder;
-      isReprint?: boolean;
-      printOnCaptainPrinter?: boolean;
-    };
+export type HandedPrint = { type: 'miniReport'; printData: string } | OrderPrint;
 
 /** "dropped": the user has been told. "later": the session has ended meanwhile. */
 export type PrintPlace = 'here' | 'handed over' | 'dropped' | 'later';
@@ -40,7 +44,7 @@ export class CloudPrint {
     });
     const decided = Promise.allSettled(decisions);
     await delay(FIRST_WAIT_MS);
-    await within(LONGEST_WAIT_MS, decided);
+    const results = await within(LONGEST_WAIT_MS, decided);
     if (this.life.destroyed || !this.storage.getRaw('acid')) return 'later';
 
     const status: string | number | boolean = this.storage.get('cloudPrintStatus');
@@ -50,11 +54,13 @@ export class CloudPrint {
       this.eventListener.publish('cloudprint:cloudprint-data', job);
       return 'handed over';
     }
-    this.messages.warn(
-      text('common.lbl_cloud_print_availablity_warning'),
-      sender,
-      text('front_common.lbl_warning'),
-    );
+    const isTold = results?.some((one) => one.status === 'fulfilled' && one.value === NOT_ACTIVE);
+    if (sender || !isTold)
+      this.messages.warn(
+        text('common.lbl_cloud_print_availablity_warning'),
+        sender,
+        text('front_common.lbl_warning'),
+      );
     return 'dropped';
   }
 }

@@ -2,7 +2,9 @@ import { inject, Injectable } from '@angular/core';
 import { EventBus } from '../core/event-bus.ts';
 import { Notices } from '../ui/alert/notices.ts';
 import { Failures } from '../ui/failures.ts';
+import { NotReached } from '../platform/printing/printer-bridge.ts';
 import type { PrintJob } from './engine/routing.ts';
+import type { Outcome } from './outcome.ts';
 
 const NOTICE_MS = 7000;
 const TEMPLATE_NAMES = {
@@ -39,12 +41,12 @@ export class PrintMessages {
   }
 
   /** A network printer may have no name but its address. */
-  failed({ devicename, deviceip, sender }: Failed, reason: string, cause?: unknown): false {
+  failed({ devicename, deviceip, sender }: Failed, reason: string, cause?: unknown): Outcome {
     const message = `${devicename || deviceip || 'Printer'}: ${reason}`;
     this.log(cause ?? message);
     this.notify(message);
     if (sender) this.warn(message, sender);
-    return false;
+    return cause instanceof NotReached ? 'not printed' : 'perhaps';
   }
 
   /** Notices follow one another, so that none hides the one before it. */

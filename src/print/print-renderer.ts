@@ -5,12 +5,15 @@ import { StorageService } from '../core/records/storage.service.ts';
 import { isOn, parseJson, sameId } from '../core/records/values.ts';
 import type { OrderTypeName } from '../order/engine/order-record.ts';
 import { AppPlatform } from '../platform/app-platform.ts';
+import { canWrite } from '../platform/printing/esc-pos.ts';
 import { cleanPage } from './clean-page.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import {
+  asPicturePrinter,
   initSettings,
   type PrintDevice,
   type PrintKind,
+  printsText,
   type RenderedJob,
   templateIdOf,
 } from './engine/routing.ts';
@@ -78,6 +81,9 @@ export class PrintRenderer {
     const template = { ...stored, type, settings, deviceunkid: device.deviceunkid };
     try {
       const rendering = this.engine.generatePrint(template, this.inCourseOrder(order, template), isReprint);
+      if (isBeyond(device, rendering)) {
+        return this.render(stored, asPicturePrinter(device), kind, order, isReprint);
+      }
       const htmlarray = settings.printStyle === 'HTML' ? cleaned(rendering) : rendering;
       return { device, printType: kind, order, htmlarray, printcopy: settings.printCopy };
     } catch (error) {
@@ -102,6 +108,12 @@ export class PrintRenderer {
       orderdata: new ListUtil().sortingByArray([...order.orderdata], courses, 'courseunkid'),
     };
   }
+}
+
+/** Whether a printer of text would print question marks. ePOS printers have their own letters. */
+function isBeyond(device: PrintDevice, rendering: Rendering): boolean {
+  const writesHere = printsText(device) && device.connectiontype !== 'ETHERNET';
+  return writesHere && ![rendering].flat(2).every(canWrite);
 }
 
 function cleaned(rendering: Rendering): Rendering {

@@ -83,6 +83,13 @@ it('prints on the other network printers when one is off or its template is brok
     ]);
 });
 
+it('sends a text printer a picture of what its own letters cannot write', async () => {
+  attach({ ...TICKETS, ...BAR });
+  order.orderdata[0].product_name = 'Чай';
+  await service.printKot(order, false);
+  await expect.poll(printed).toEqual(['Bar: 2 Чай hot p ú']);
+});
+
 it('names a cash drawer that it cannot reach, but not on the web', async () => {
   await demo('printers', { name: 'Kitchen', state: 'off' });
   attach({ ...KITCHEN, devicetype: 'CASHDRAWER' });
@@ -99,16 +106,25 @@ it('hands a job over when a slow decision says so, tells of one that is dropped,
   const events = TestBed.inject(EventBus);
   const sent: object[] = [];
   let decision: boolean | 'not active' = true;
+  let isTold = false;
   events.subscribe('cloudprint:cloudprint-data', (job) => sent.push(job));
   events.subscribe('cloudprint:cloudprint-response', (reply) => sent.push(reply));
   events.subscribe('cloudprint:cloudprint-status', (print) =>
-    print?.waitUntil(pause(1200).then(() => till.storage.add('cloudPrintStatus', decision))),
+    print?.waitUntil(
+      pause(1200).then(() => {
+        till.storage.add('cloudPrintStatus', decision);
+        return isTold && decision;
+      }),
+    ),
   );
   await service.printKot(order, true);
   decision = 'not active';
   await service.printKot(order, true);
   await shown('be reached');
   expect(await printed()).toEqual([]);
+  [isTold, told] = [true, []];
+  await service.printKot(order, true);
+  expect(told.join()).not.toContain('be reached');
 
   decision = false;
   await service.printReceived({ type: 'guestCheck', printData: order }, 'T2');

@@ -7,17 +7,41 @@ import { readOrder } from '../order/engine/read-order.ts';
 import type { PrintOperation } from '../order/ports.ts';
 import { ManagerGate } from '../ui/manager/manager-gate.ts';
 import { BillFollowUps, isMessage } from './bill-follow-ups.ts';
-import { CloudPrint, type HandedPrint } from './cloud-print.ts';
+import { CloudPrint, type HandedPrint, type OrderPrint } from './cloud-print.ts';
+import { delay } from './delay.ts';
 import { DEFAULT_RECEIPT } from './engine/layouts.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
-import { missingTicketTemplate, type PrintDevice } from './engine/routing.ts';
+import {
+  missingTicketTemplate,
+  type PrintDevice,
+  type PrintKind,
+  type RenderedJob,
+} from './engine/routing.ts';
+import { type JournalEntry, PrintJournal } from './print-journal.ts';
+import type { Outcome } from './outcome.ts';
 import { PrintMessages } from './print-messages.ts';
 import { type PrintMode, PrintRenderer } from './print-renderer.ts';
-import { TicketJournal } from './ticket-journal.ts';
 import { Transports } from './transports/transports.ts';
+import { Unprinted } from './unprinted.ts';
 
 /** A ticket needs only the header and the lines. */
 type Printable = Partial<PrintedOrder>;
+
+const BILLS: Partial<Record<OrderPrint['type'], BillKind>> = {
+  guestCheck: 'GUESTCHECK',
+  printReceipt: 'RECEIPT',
+};
+/** How the outlet's print server marks what may have been printed before. */
+const AS_COPY = { isReprint: true, printOnCaptainPrinter: false };
+/** A page that is being left fails its requests, and nobody reads the notice. */
+const FAILURE_SEEN_MS = 3000;
+
+/** A device that is to print, and as what. */
+interface Target {
+  device: PrintDevice;
+  kind: PrintKind;
+  key: string;
+}
 
 const NO_REPORT_DEVICE = 'No device has been configure in terminal to print report.';
 
@@ -34,7 +58,8 @@ export class PrintService {
   private readonly renderer = inject(PrintRenderer);
   private readonly transports = inject(Transports);
   private readonly messages = inject(PrintMessages);
-  private readonly journal = inject(TicketJournal);
+  private readonly journal = inject(PrintJournal);
+  private readonly unprinted = inject(Unprinted);
   private readonly followUps = inject(BillFollowUps);
   private readonly managerGate = inject(ManagerGate);
   private readonly common = new Common();
@@ -61,69 +86,27 @@ export class PrintService {
   }
 
   /** A first print with `printOnCaptainPrinter` goes to both kinds of printer, a reprint to one of them. */
-  async printKot(given: Printable, isReprint: boolean, printOnCaptainPrinter = false): Promise<void> {
-    if (!given.guestdata) return;
-    const order = copyOf(given);
-    const entry = isReprint ? undefined : this.journal.owe(order, printOnCaptainPrinter);
-    if (!isReprint && !entry) return;
-    const asked = { isReprint, printOnCaptainPrinter };
-    const isRepeat = !!entry?.sent;
-    const kitchen = isReprint && printOnCaptainPrinter ? [] : this.getDevices('KOTPRINTER');
-    const captain = printOnCaptainPrinter ? this.getDevices('CAPTAINPRINTER') : [];
-    this.warmUp();
+  async printKot(order: Printable, isReprint: boolean, printOnCaptainPrinter = false): Promise<void> {
+    await this.print('kot', order, { isReprint, printOnCaptainPrinter });
+  }
 
-    const handed = isRepeat ? { isReprint: true, printOnCaptainPrinter: false } : asked;
-    const place = await this.cloudPrint.route({ type: 'kot', printData: order, ...handed }, order.sender);
-    if (place !== 'here') {
-      if (entry)
-        this.journal.close(
-          entry,
-          place === 'later' ? 'stillOwed' : { sent: isRepeat || place === 'handed over' },
-        );
-      return;
-    }
+  async printCheckersKot(order: Printable): Promise<void> {
+    await this.print('checkers', order);
+  }
 
-    const jobs = [
-      ...this.renderer.renderFor(kitchen, 'KOT', order, isReprint || isRepeat),
-      ...this.renderer.renderFor(captain, 'CAPTAIN', order, isReprint || isRepeat),
-    ];
-    const deliver = () => this.transports.preparePrintObj(jobs);
-    void (entry ? this.journal.send(entry, deliver) : deliver());
-    const missing = missingTicketTemplate(asked, {
-      devices: kitchen.length + captain.length,
-      kotTemplates: kitchen.filter((device) =>
-        this.renderer.getTemplate('KOT', order.guestdata.ordertype, device),
-      ).length,
-      printed: jobs.map(({ printType }) => printType),
-    });
-    if (missing) this.messages.noTemplate(missing, order.sender);
+  async printLabels(order: Printable, isReprint = false): Promise<void> {
+    await this.print('label', order, { isReprint });
   }
 
   warmUp(): void {
     this.transports.warmUp(this.getDevices('KOTPRINTER'));
   }
 
-  /** Prints the kitchen tickets that a reload or a crash has kept from their printers. */
-  resumeTickets(): void {
-    for (const { order, printOnCaptainPrinter } of this.journal.leftOver()) {
-      void this.printKot(order, false, printOnCaptainPrinter);
-    }
-  }
-
-  async printCheckersKot(given: Printable): Promise<void> {
-    const order = await this.orderToPrintHere(given, 'checkers');
-    if (!order) return;
-    void this.transports.preparePrintObj(
-      this.renderer.renderFor(this.getDevices('CHECKERSPRINTER'), 'CHECKERS', order),
-    );
-  }
-
-  async printLabels(given: Printable, isReprint = false): Promise<void> {
-    const order = await this.orderToPrintHere(given, 'label', { isReprint });
-    if (!order) return;
-    const jobs = this.renderer.renderFor(this.getDevices('LABELPRINTER'), 'LABEL', order);
-    void this.transports.preparePrintObj(jobs);
-    if (isReprint && !jobs.length) this.messages.noTemplate('LABEL', order.sender);
+  /** Prints what a reload or a crash has kept from its printers, and asks about what had failed before. */
+  async resume(): Promise<void> {
+    await this.journal.inherit();
+    this.bringAgain(this.journal.leftOver.filter((entry) => !entry.failed));
+    this.askAboutFailures();
   }
 
   printGuestCheck(order: Printable): Promise<void> {
@@ -157,8 +140,8 @@ export class PrintService {
     const results = this.transports.sendMiniReport(this.getDevices('MINIREPORT'), html, sender);
     if (!results.length) this.messages.warn(NO_REPORT_DEVICE, sender, 'Alert');
     return new Promise((resolve) => {
-      for (const result of results) void result.then((printed) => printed && resolve(true));
-      void Promise.all(results).then((all) => resolve(all.includes(true)));
+      for (const result of results) void result.then((outcome) => outcome === 'printed' && resolve(true));
+      void Promise.all(results).then((all) => resolve(all.includes('printed')));
     });
   }
 
@@ -188,7 +171,7 @@ export class PrintService {
       return this.transports.openCashDrawers([{ ...device, connectiontype: 'NETWORKPRINTING' }]);
     }
     const job = this.renderer.render(DEFAULT_RECEIPT, device, 'RECEIPT', copyOf(order));
-    if (job) void this.transports.preparePrintObj([job]);
+    if (job) void Promise.all(this.transports.preparePrintObj([job]));
   }
 
   getDevices(kind: string, mode: PrintMode = ''): PrintDevice[] {
@@ -220,32 +203,137 @@ export class PrintService {
   }
 
   private async printBill(given: Printable, kind: BillKind): Promise<void> {
-    if (!given.guestdata) return;
-    const order = copyOf(given);
-    const devices = this.getDevices('RECEIPTPRINTER');
-    this.transports.warmUp(devices);
-    const type = kind === 'RECEIPT' ? 'printReceipt' : 'guestCheck';
-    const place = await this.cloudPrint.route({ type, printData: copyOf(order) }, order.sender);
-    if (place === 'dropped' || place === 'later') return;
-    given.guestdata[BILL_COUNTERS[kind]] = this.followUps.countPrint(order, kind, place === 'here');
-    if (place !== 'here') return;
-    const rendered = this.renderer.renderFor(devices, kind, order);
-    const jobs = rendered.filter((job) => !isMessage(job));
-    void this.transports.preparePrintObj(jobs);
-    if (!jobs.length) this.messages.noTemplate(kind, order.sender);
-    if (kind === 'RECEIPT') this.followUps.sendMessages(order, rendered.filter(isMessage));
+    const counted = await this.print(kind === 'RECEIPT' ? 'printReceipt' : 'guestCheck', given);
+    if (counted && given.guestdata) given.guestdata[BILL_COUNTERS[kind]] = counted[BILL_COUNTERS[kind]];
   }
 
-  /** A copy of the order, unless it is empty or this terminal doesn't print it. */
-  private async orderToPrintHere(
-    given: Printable,
-    type: 'checkers' | 'label',
-    flags?: { isReprint: boolean },
-  ): Promise<PrintedOrder | undefined> {
-    if (!given.guestdata) return undefined;
-    const order = copyOf(given);
-    return (await this.cloudPrint.route({ type, printData: order, ...flags }, order.sender)) === 'here'
-      ? order
-      : undefined;
+  /** The road of every print of an order. Gives the header as it was printed. */
+  private async print(
+    type: OrderPrint['type'],
+    { guestdata, ...order }: Printable,
+    flags: Pick<OrderPrint, 'isReprint' | 'printOnCaptainPrinter'> = {},
+  ): Promise<PrintedOrder['guestdata'] | undefined> {
+    if (!guestdata) return undefined;
+    const entry = this.journal.note({ type, printData: copyOf({ ...order, guestdata }), ...flags });
+    return entry && this.bring(entry);
+  }
+
+  private bringAgain(entries: JournalEntry[]): void {
+    for (const left of entries) {
+      const entry = this.journal.begin(left);
+      if (entry) void this.bring(entry);
+    }
+  }
+
+  private askAboutFailures(): void {
+    this.unprinted.show((entries) => this.bringAgain(entries));
+  }
+
+  private async bring(entry: JournalEntry): Promise<PrintedOrder['guestdata'] | undefined> {
+    const job = { ...entry.job!, printData: copyOf(entry.job!.printData) };
+    const { printData: order, type } = job;
+    const targets = this.targetsOf(job).filter(({ key }) => entry.got?.[key] !== 'printed');
+    this.transports.warmUp(targets.map(({ device }) => device));
+
+    // The other terminal counts its bill itself.
+    const handed = { ...job, printData: { ...order, guestdata: { ...order.guestdata } } };
+    const place = await this.cloudPrint.route(
+      entry.isRepeat ? { ...handed, ...AS_COPY } : handed,
+      order.sender,
+    );
+    if (place === 'later') return void this.journal.leave(entry);
+    if (place === 'dropped') return void this.fail(entry);
+    const bill = BILLS[type];
+    if (bill) this.followUps.countPrint(order, bill, place === 'here');
+    if (place === 'here') void this.deliver({ ...entry, job }, targets);
+    else this.journal.end(entry);
+    return order.guestdata;
+  }
+
+  private async deliver(entry: JournalEntry, targets: Target[]): Promise<void> {
+    const { printData: order, type, isReprint = false } = entry.job!;
+    const rendered = targets.flatMap(({ device, kind, key }) => {
+      const isRepeat = !!entry.isRepeat || entry.got?.[key] === 'perhaps';
+      return this.renderer
+        .renderFor([device], kind, marked(order, kind, isRepeat), isReprint || isRepeat)
+        .map((job) => ({ ...job, key, got: (outcome: Outcome) => this.journal.mark(entry, key, outcome) }));
+    });
+    const jobs = rendered.filter((job) => !isMessage(job));
+    if (!entry.got) this.tellMissing(entry.job!, targets, jobs);
+    if (type === 'printReceipt') this.followUps.sendMessages(order, rendered.filter(isMessage));
+
+    const outcomes = await Promise.all(
+      this.transports.preparePrintObj(jobs).map(async (delivery, index) => {
+        const outcome = await delivery;
+        this.journal.mark(entry, jobs[index].key, outcome);
+        return outcome;
+      }),
+    );
+    if (outcomes.every((outcome) => outcome === 'printed')) return this.journal.end(entry);
+    await delay(FAILURE_SEEN_MS);
+    this.fail(entry);
+  }
+
+  private fail(entry: JournalEntry): void {
+    this.journal.end(entry, true);
+    this.askAboutFailures();
+  }
+
+  private targetsOf({ type, isReprint, printOnCaptainPrinter }: OrderPrint): Target[] {
+    const of = (deviceType: string, kind: PrintKind): Target[] =>
+      this.getDevices(deviceType).map((device) => ({ device, kind, key: keyOf(device) }));
+    switch (type) {
+      case 'checkers':
+        return of('CHECKERSPRINTER', 'CHECKERS');
+      case 'label':
+        return of('LABELPRINTER', 'LABEL');
+      case 'guestCheck':
+        return of('RECEIPTPRINTER', 'GUESTCHECK');
+      case 'printReceipt':
+        return of('RECEIPTPRINTER', 'RECEIPT');
+      default:
+        return [
+          ...(isReprint && printOnCaptainPrinter ? [] : of('KOTPRINTER', 'KOT')),
+          ...(printOnCaptainPrinter ? of('CAPTAINPRINTER', 'CAPTAIN') : []),
+        ];
+    }
+  }
+
+  /** Only of what the user expects on paper. */
+  private tellMissing(print: OrderPrint, targets: Target[], jobs: RenderedJob[]): void {
+    const { type, isReprint = false, printOnCaptainPrinter = false, printData: order } = print;
+    const bill = BILLS[type];
+    let missing: Parameters<PrintMessages['noTemplate']>[0] | undefined;
+    if (type === 'label') missing = isReprint && !jobs.length ? 'LABEL' : undefined;
+    else if (bill) missing = jobs.length ? undefined : bill;
+    else if (type !== 'checkers') {
+      const kitchen = targets.filter(({ kind }) => kind === 'KOT');
+      missing = missingTicketTemplate(
+        { isReprint, printOnCaptainPrinter },
+        {
+          devices: targets.length,
+          kotTemplates: kitchen.filter(({ device }) =>
+            this.renderer.getTemplate('KOT', order.guestdata.ordertype, device),
+          ).length,
+          printed: jobs.map(({ printType }) => printType),
+        },
+      );
+    }
+    if (missing) this.messages.noTemplate(missing, order.sender);
   }
 }
+
+const keyOf = ({
+  devicetype,
+  deviceunkid,
+  connectiontype,
+  devicename,
+  deviceip,
+  deviceaddress,
+}: PrintDevice) => [devicetype, deviceunkid, connectiontype, devicename, deviceip, deviceaddress].join('|');
+
+/** A kitchen ticket has a heading of its own for what may have been printed before. */
+const marked = (order: PrintedOrder, kind: PrintKind, isRepeat: boolean): PrintedOrder =>
+  isRepeat && kind !== 'KOT' && kind !== 'CAPTAIN'
+    ? { ...order, guestdata: { ...order.guestdata, repeatMessage: 'Re-print' } }
+    : order;

@@ -81,6 +81,5 @@ it.each([
     });
     const line = calculator.calculateOrderDiscount(chosen, [], 200, 250);
     expect(line).toMatchObject({ discountamount: amount, calculateon: basis, value, userunkid: 'manager' });
-    expect(calculator.countOrderDiscount([line, { ...line, void: 1 }])).toBe(amount);
   },
 );

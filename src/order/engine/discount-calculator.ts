@@ -1,5 +1,5 @@
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
-import { isBlank, isOn, num, round4, sameId, tidy } from './amounts.ts';
+import { isBlank, isOn, num, sameId, tidy } from './amounts.ts';
 import { isLive } from './line-facts.ts';
 import type { OrderMaster } from './order-master.ts';
 import {
@@ -154,10 +154,6 @@ export class DiscountCalculator {
       updated: '',
       value: orderValueOf(definition),
     };
-  }
-
-  countOrderDiscount(discounts: readonly OrderDiscountLine[] = []): number {
-    return round4(discounts.filter(isLive).reduce((sum, line) => sum + num(line.discountamount), 0));
   }
 
   private offer(target: number, orderType: Flag, applied: Applied = [], candidates?: Definitions | null) {

@@ -15,7 +15,7 @@ export function isClosed(order: OrderRecord, digits: number): boolean {
   return (!!order.guestdata.receiptno || !!order.paymentdata?.some(isLive)) && nothingDue(order, digits);
 }
 
-function nothingDue(order: OrderParts, digits: number): boolean {
+export function nothingDue(order: OrderParts, digits: number): boolean {
   const extrachargedata = order.extrachargedata?.map((charge) => ({ ...charge }));
   return roundTo(findOrderTotal({ ...order, extrachargedata }).baldue, digits) <= 0;
 }

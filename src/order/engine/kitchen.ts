@@ -3,28 +3,24 @@ import { isOn, num, round4, sameId } from './amounts.ts';
 import { isLive, isVoided } from './line-facts.ts';
 import type { Bit, Flag, ModifierLine, OrderItemLine, SoldLine } from './order-record.ts';
 
-export type NewsKind = 'new' | 'added' | 'changed' | 'voided';
-
 export interface News {
-  kind: NewsKind;
+  kind: 'new' | 'added' | 'voided';
   /** Not yet divided by the line's divisor. */
   units: number;
 }
 
 export const isHeld = (line: SoldLine): boolean => isOn(line.hold) || isOn(line.holdcourse);
 
-/** Held lines have news as well: a checker's ticket lists them, all others leave them out. */
-export function newsOf(line: OrderItemLine): News[] {
+/** A held line has news as well: a checker's ticket lists it, all others leave it out. */
+export function newsOf(line: OrderItemLine): News | undefined {
   const [quantity, untold] = [num(line.quantity), Math.max(num(line.difference), 0)];
-  const told = round4(quantity - untold);
-  const news = (kind: NewsKind, units: number): News[] => (units > 0 ? [{ kind, units }] : []);
+  const news = (kind: News['kind'], units: number) => (units > 0 ? { kind, units } : undefined);
   if (line.canPrintVoidKOT) return news('voided', quantity);
-  if (line.addFlag === -1) return news('voided', told);
-  if (line.addFlag === 0) return news('new', quantity);
-  return [...(isChanged(line) ? news('changed', told) : []), ...news('added', untold)];
+  if (line.addFlag === -1) return news('voided', toldUnits(line));
+  return line.addFlag === 0 ? news('new', quantity) : news('added', untold);
 }
 
-export const isNews = (line: OrderItemLine): boolean => !isHeld(line) && newsOf(line).length > 0;
+export const isNews = (line: OrderItemLine): boolean => !isHeld(line) && !!newsOf(line);
 
 /** Sets the quantity, and with it what the kitchen hasn't heard: all of it, where it has heard nothing so far. */
 export function setQuantity(line: OrderItemLine, quantity: number): void {
@@ -81,17 +77,25 @@ export function noteWords(lines: readonly OrderItemLine[]): void {
   for (const line of lines) if (line.addFlag === 1) line.heard = wordsOf(line);
 }
 
-/** Whether the kitchen has yet to hear of another remark, name or topping. */
+/** Whether a dish that is being made has been given another name or remark, or other toppings: no ticket says so. */
 export const isChanged = (line: OrderItemLine): boolean =>
-  isLive(line) && line.heard !== undefined && line.heard !== wordsOf(line);
+  isLive(line) &&
+  !isHeld(line) &&
+  isOn(line.printon_kot) &&
+  line.heard !== undefined &&
+  line.heard !== wordsOf(line) &&
+  toldUnits(line) > 0;
 
 /** What a cook reads besides the quantity. */
-export function wordsOf({ product_name, remark, modifier }: OrderItemLine): string {
+function wordsOf({ product_name, remark, modifier }: OrderItemLine): string {
   const toppings = modifier
     .filter((one) => !isVoided(one) && isOn(one.printon_kot))
     .map((one) => [one.quantity, one.short_name ?? '', one.product_name].join(' ').trim());
   return [product_name, remark || '', ...toppings.sort()].join('\n');
 }
+
+const toldUnits = ({ quantity, difference }: OrderItemLine): number =>
+  round4(num(quantity) - Math.max(num(difference), 0));
 
 const isUntold = ({ addFlag, quantity, difference }: OrderItemLine | ModifierLine): boolean =>
   addFlag === 0 || num(difference) >= num(quantity);

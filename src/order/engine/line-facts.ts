@@ -1,5 +1,5 @@
 import { isOn, num } from './amounts.ts';
-import { VoidKind, type Flag, type OrderItemLine, type TaxLine } from './order-record.ts';
+import { VoidKind, type Flag, type OrderItemLine, type SoldLine, type TaxLine } from './order-record.ts';
 
 interface MaybeVoided {
   void?: Flag;
@@ -44,3 +44,7 @@ export function chargesOf(line: OrderItemLine): number {
 export function includesTax(line: { israteinclusive?: Flag; tax: readonly unknown[] }): boolean {
   return isOn(line.israteinclusive) && line.tax.length > 0;
 }
+
+/** Its provider has granted so many, while an item's discount follows the quantity: so that stays as it is. */
+export const isReward = ({ discount }: Pick<SoldLine, 'discount'>): boolean =>
+  discount.some((given) => isLive(given) && !!given.loyalty);

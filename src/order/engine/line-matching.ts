@@ -1,5 +1,5 @@
 import { num, sameId } from './amounts.ts';
-import { divisorOf, isLive } from './line-facts.ts';
+import { divisorOf, isLive, isReward } from './line-facts.ts';
 import {
   ReceiptType,
   type Flag,
@@ -35,10 +35,11 @@ const TO_BE_VOIDED_PART: Partial<Record<number, Likeness[]>> = {
 
 export function indexToMergeInto(receiptType: Flag, lines: readonly OrderItemLine[], line: OrderItemLine) {
   const tests = TO_MERGE[Number(receiptType)];
-  if (!tests) return -1;
+  if (!tests || isReward(line)) return -1;
   return lines.findIndex(
     (other) =>
       isLive(other) &&
+      !isReward(other) &&
       divisorOf(other) === divisorOf(line) &&
       alike(other, line, tests) &&
       sameModifiers(other.modifier.filter(isLive), line.modifier.filter(isLive)),

@@ -1,5 +1,4 @@
 import { isOn } from './amounts.ts';
-import { isChanged, wordsOf } from './kitchen.ts';
 import { isVoided } from './line-facts.ts';
 import type {
   ChangeMarker,
@@ -36,12 +35,7 @@ export function linesHeldBy(stored: OrderRecord, lines: OrderItemLine[]): OrderI
   const stateOf = (line: OrderItemLine) =>
     [line.quantity, isVoided(line), isOn(line.hold), isOn(line.holdcourse)].join();
   return lines.filter((own) =>
-    stored.orderdata.some(
-      (theirs) =>
-        isSamePart(own, theirs) &&
-        stateOf(own) === stateOf(theirs) &&
-        (!isChanged(own) || wordsOf(own) === wordsOf(theirs)),
-    ),
+    stored.orderdata.some((theirs) => isSamePart(own, theirs) && stateOf(own) === stateOf(theirs)),
   );
 }
 

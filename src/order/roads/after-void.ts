@@ -12,7 +12,6 @@ import { withSign } from '../engine/settlement/exchange.ts';
 import { kindOf } from '../engine/settlement/tenders.ts';
 import { GuestChannel, OrderPrinter } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { orderTotals } from './order-arithmetic.ts';
@@ -75,7 +74,7 @@ export class AfterVoid {
       const sum = round4(cash.reduce((total, { amount }) => total + num(amount), 0));
       return sum > 0 && currency ? `${guestdata.display_order_no}: ${withSign(sum, currency)}` : [];
     });
-    if (paid.length) this.failures.tell(text('order.lbl_give_cash_back'), escapeHtml(paid.join(', ')));
+    if (paid.length) this.failures.tell(text('order.lbl_give_cash_back'), paid.join(', '));
   }
 
   private print(ticket: OrderRecord): void {

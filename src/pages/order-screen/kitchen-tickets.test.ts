@@ -1,5 +1,5 @@
 import { deepStrictEqual } from 'node:assert';
-import { holdCourse, isHeld, noteWords } from '../../order/engine/kitchen.ts';
+import { holdCourse, isChanged, isHeld, noteWords } from '../../order/engine/kitchen.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import {
@@ -79,12 +79,10 @@ class Table {
       ticket.map(({ quantity, itemname, state }) => `${quantity} ${itemname} ${state}`).join(', '),
     );
     for (const { itemname, state, quantity } of ticket) {
-      if (state === 'changed') continue;
       count(this.kitchen, itemname, state === 'voided' ? -quantity : quantity);
       if (state !== 'voided') count(this.units, itemname, quantity);
     }
-    for (const { line, isChanged } of getItemsForLabelPrint(this.lines, 'L'))
-      if (!isChanged) count(this.labels, line.product_name, 1);
+    for (const { line } of getItemsForLabelPrint(this.lines, 'L')) count(this.labels, line.product_name, 1);
     this.order = markedAsSaved(this.order);
     if (online) for (const line of this.lines) line.foliodetailunkid ??= String(master.hashCode());
     noteWords(this.lines);
@@ -137,18 +135,19 @@ it(`${EVENINGS} random evenings: the kitchen's tickets and the labels add up to 
   }
 });
 
-it.each<[string, string]>([
+it.each<[string, string, string?]>([
   ['A3 hold save, fire raise', '4 A added'],
   ['A3 hold save, fire lower', '2 A added'],
   ['A3 hold save, fire void', ''],
   ['A3 hold save, raise fire', '4 A added'],
   ['A2 save, void, B1 hold-course save, fire-course', '1 B added'],
   ['A2 save, lower, B1 hold-course', '1 A voided'],
-  ['A2 save, remark', '2 A changed'],
-  ['A2 save, remark raise', '2 A changed, 1 A added'],
+  ['A2 save, remark', '', 'A'],
+  ['A2 save, remark raise', '1 A added', 'A'],
   ['A2 hold save, remark', ''],
   ['A2 hold save, remark fire', '2 A added'],
-])('%s: the last ticket says "%s"', (story, ticket) => {
+  ['A2 save, remark void', '2 A voided'],
+])('%s: the last ticket says "%s", and not how %s has changed', (story, ticket, changed = '') => {
   const table = new Table();
   for (const word of story.split(/[ ,]+/)) {
     const [, dish, units] = /^([A-C])(\d)$/.exec(word) ?? [];
@@ -157,6 +156,7 @@ it.each<[string, string]>([
     else if (word === 'remark') table.lines[0].remark = 'Nut allergy';
     else if (!dish) STEPS[word.replace('-', ' ')](table, table.lines.filter(isLive).at(-1)!, new Random(1));
   }
+  const unheard = table.lines.filter(isChanged).map((line) => line.product_name);
   table.save(true);
-  expect(table.tickets.at(-1)).toBe(ticket);
+  expect([table.tickets.at(-1), unheard.join()]).toEqual([ticket, changed]);
 });

@@ -5,6 +5,7 @@ import { text } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { GatewayResult, OrderKeeper, SettlementDialog, SettlementResult } from '../../order/ports.ts';
 import { checkTotal } from '../../order/roads/order-arithmetic.ts';
+import { HeldDishes } from '../../services/order-actions/held-dishes.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -18,6 +19,7 @@ export class SettlementDialogs implements SettlementDialog {
   private readonly modalCtrl = inject(ModalService);
   private readonly gatewayResults = inject(GatewayResults);
   private readonly journal = inject(PaymentJournal);
+  private readonly heldDishes = inject(HeldDishes);
   private readonly failures = new Failures('SETTLEMENT');
 
   async open(orderInfo: OrderRecord, keeper?: OrderKeeper): Promise<SettlementResult> {
@@ -34,6 +36,7 @@ export class SettlementDialogs implements SettlementDialog {
 
     this.gatewayResults.settling = orderInfo;
     try {
+      await this.heldDishes.confirmPayment(orderInfo);
       const params = { orderInfo, baseCurrency, keeper };
       return await this.modalCtrl.openLargeModal(SettlementComponent, params, 'settletment-modal');
     } finally {

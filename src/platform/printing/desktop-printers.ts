@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { DesktopShell } from '../desktop-shell.ts';
 import { encodeDrawerPulse } from './esc-pos.ts';
 import { pageAsDots } from './html-picture.ts';
-import { enlargeCells, enlargeReport, withOutletLogo } from './page-markup.ts';
+import { enlargeCells, enlargeReport, withLogo } from './page-markup.ts';
 import { bridgedPrinters, sendOverBridge } from './printer-bridge.ts';
 import { Turns } from './turns.ts';
 
@@ -37,14 +37,15 @@ export class DesktopPrinters {
     return reply.list ?? [];
   }
 
-  /** One promise a page. The shell doesn't say what became of them. */
-  print(pages: DesktopPage[]): Promise<void>[] {
+  /** One promise a page. The shell doesn't say what became of them. `leaves` is called before a page's bytes go. */
+  print(pages: DesktopPage[], leaves: (index: number) => void): Promise<void>[] {
     if (this.shell.send('print-electron', pages)) return pages.map(() => Promise.resolve());
-    return pages.map(({ device, html, devicetype }) =>
+    return pages.map(({ device, html, devicetype }, index) =>
       this.turns.take(device, async () => {
         const enlarged =
           devicetype === 'MINIREPORT' ? enlargeReport(html) : RULES + enlargeCells(html, CELL_ENLARGEMENT);
-        const { bytes, text } = await pageAsDots(withOutletLogo(enlarged), PAPER);
+        const { bytes, text } = await pageAsDots(withLogo(enlarged), PAPER);
+        leaves(index);
         await sendOverBridge({ name: device }, bytes, text);
       }),
     );

@@ -1,11 +1,20 @@
 import { readEscPos } from '../../../e2e/readers/printer-bytes.ts';
-import { checkNumberMultiple, encodeDrawerPulse, encodePicture, encodeText } from './esc-pos.ts';
+import { canWrite, checkNumberMultiple, encodeDrawerPulse, encodePicture, encodeText } from './esc-pos.ts';
 
 it('writes text that another reader takes, one byte a letter, and lets no command through', async () => {
   const bytes = encodeText([['Crème 5 € ő ب', 'No \x1bp\x00\x19ú\nsalt\x1dV'], ['Two']]);
   const { commands, texts } = await readEscPos(bytes);
   expect(commands).toEqual(['ESC @', 'ESC t', 'GS V', 'GS V']);
   expect(texts.join('').split('\n').filter(Boolean)).toEqual(['Crème 5 \x80 o ?', 'No  p  ú salt V', 'Two']);
+});
+
+it.each([
+  ['Crème ő 5 € What?', true],
+  ['Чай', false],
+  ['お茶', false],
+  ['Tea 🍵', false],
+])('knows whether it can write "%s"', (line, can) => {
+  expect(canWrite(line)).toBe(can);
 });
 
 it('writes a long picture dot for dot, in bands', async () => {

@@ -11,6 +11,8 @@ const [LF, ESC, GS] = [0x0a, 0x1b, 0x1d];
 const INITIALISE = [ESC, 0x40];
 const WINDOWS_1252 = [ESC, 0x74, 16];
 const FEED_AND_CUT = [GS, 0x56, 66, 0];
+/** Prints as a question mark. */
+const UNKNOWN = 0x3f;
 /** Printers hold only so many rows of a picture at once. */
 const BAND_ROWS = 1024;
 /** The signs of Windows-1252 from 0x80 on, where it isn't Latin-1. */
@@ -27,8 +29,12 @@ function byteOf(code: number): number {
   const high = HIGH_SIGNS.indexOf(sign);
   if (high >= 0) return 0x80 + high;
   const plain = sign.normalize('NFKD').charCodeAt(0);
-  return plain >= 0x20 && plain < 0x7f ? plain : 0x3f;
+  return plain >= 0x20 && plain < 0x7f ? plain : UNKNOWN;
 }
+
+/** Whether every letter has a sign of its own, or a plain one that is much like it. */
+export const canWrite = (line: string): boolean =>
+  line.split('').every((sign) => sign === '?' || byteOf(sign.charCodeAt(0)) !== UNKNOWN);
 
 /** Text whose line breaks are meant. */
 export function textBytes(text: string): Uint8Array {

@@ -3,16 +3,13 @@
 const REPORT_ENLARGEMENT = 1.75;
 
 /** The outlet's logo as a data URL, once the session has read it. */
-export const outletLogo = (): string => (globalThis as { veltra?: { logo?: string } }).veltra?.logo ?? '';
+const outletLogo = (): string => (globalThis as { veltra?: { logo?: string } }).veltra?.logo ?? '';
 
-/** Puts the logo in place of the first "{logo}"; without a logo the page stays as it is. */
-export function withLogo(html: string, logo: string): string {
-  const image = `<img src="${logo.replaceAll('"', '%22')}" alt="" width="100%">`;
-  return logo ? html.replace('{logo}', () => image) : html;
+/** Puts the logo in place of the first "{logo}". No guest reads the tag, also where the outlet has no logo. */
+export function withLogo(html: string, logo = outletLogo()): string {
+  const image = logo && `<img src="${logo.replaceAll('"', '%22')}" alt="" width="100%">`;
+  return html.replace('{logo}', () => image).replaceAll('{logo}', '');
 }
-
-/** With the outlet's logo, or else without its tag. */
-export const withOutletLogo = (html: string): string => withLogo(html, outletLogo()).replace('{logo}', '');
 
 /** The page with the font of every cell that has a size enlarged; `restyle` may change more. */
 export function enlargeCells(html: string, factor: number, restyle?: (page: Document) => void): string {

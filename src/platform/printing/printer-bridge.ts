@@ -3,8 +3,17 @@ import { settings } from '../settings.ts';
 
 /** Longer than the server waits for a printer. */
 const TIMEOUT_MS = 15_000;
+/** The printer had answered, but didn't take everything. */
+const STOPPED = 504;
 
 export const NOT_REACHED = 'we are unable to connect to the printer with the provided details';
+
+/** The printer has got nothing, so the job may be sent again as if for the first time. */
+export class NotReached extends Error {
+  constructor(cause?: unknown) {
+    super(NOT_REACHED, { cause });
+  }
+}
 
 export async function post(path: string, body?: Blob): Promise<Response> {
   const reply = await fetch(`${settings.zqHostName ?? ''}/dev/${path}`, {
@@ -12,9 +21,13 @@ export async function post(path: string, body?: Blob): Promise<Response> {
     body,
     credentials: 'omit',
     signal: AbortSignal.timeout(TIMEOUT_MS),
-  }).catch(() => undefined);
+  }).catch((error: unknown) => {
+    // The request of a page that is being left fails too, though it may have arrived.
+    throw navigator.onLine ? new Error(NOT_REACHED, { cause: error }) : new NotReached(error);
+  });
+  if (reply.status === STOPPED) throw new Error(NOT_REACHED);
   // Any other web server may answer an unknown address with its start page.
-  if (reply?.status !== (body ? 204 : 200)) throw new Error(NOT_REACHED);
+  if (reply.status !== (body ? 204 : 200)) throw new NotReached();
   return reply;
 }
 

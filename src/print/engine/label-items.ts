@@ -5,13 +5,11 @@ import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
 import type { OrderItemLine } from '../../order/engine/order-record.ts';
 import { courseName, type PrintRecords } from './print-records.ts';
 import { type TagMap, textTags } from './template.ts';
-import { CHANGED, printQty2String } from './ticket-items.ts';
+import { printQty2String } from './ticket-items.ts';
 
 /** One label: the `unit`th of `totalQty` new units of a line. */
 export interface LabelPrintItem {
   line: OrderItemLine;
-  /** In the place of one that says something else. */
-  isChanged: boolean;
   unit: number;
   totalQty: number;
 }
@@ -22,27 +20,18 @@ const isWhole = (line: OrderItemLine) => Number.isInteger(num(line.quantity) / d
 export function getItemsForLabelPrint(lines: readonly OrderItemLine[], deviceId: Id = ''): LabelPrintItem[] {
   return lines
     .filter((line) => sameId(line.label_deviceunkid, deviceId) && isLive(line) && !isHeld(line))
-    .flatMap((line) =>
-      newsOf(line).map(({ kind, units }) => ({
-        line,
-        isChanged: kind === 'changed',
-        units: round4(units / divisorOf(line)),
-      })),
-    )
-    .flatMap(({ units: totalQty, ...news }) => {
-      if (!isWhole(news.line)) return [{ ...news, unit: totalQty, totalQty }];
-      return Array.from({ length: Math.ceil(totalQty) }, (_, index) => ({
-        ...news,
-        unit: index + 1,
-        totalQty,
-      }));
+    .flatMap((line) => {
+      const totalQty = round4((newsOf(line)?.units ?? 0) / divisorOf(line));
+      if (totalQty <= 0) return [];
+      if (!isWhole(line)) return [{ line, unit: totalQty, totalQty }];
+      return Array.from({ length: Math.ceil(totalQty) }, (_, index) => ({ line, unit: index + 1, totalQty }));
     });
 }
 
 /** The tags of the `number`th of `count` labels. */
 export function getLabelItemTag(
   records: PrintRecords,
-  { line, isChanged, unit, totalQty }: LabelPrintItem,
+  { line, unit, totalQty }: LabelPrintItem,
   number: number,
   count: number,
 ): TagMap {
@@ -54,12 +43,11 @@ export function getLabelItemTag(
     modifiers
       .map((one) => `${one.quantity > 1 ? `${one.quantity}X ` : ''}${one.prefix}${one[name] ?? ''}`)
       .join(', ');
-  const mark = isChanged ? `${CHANGED} ` : '';
   return {
     ...textTags({
       srno: number,
-      itemname: mark + line.product_name,
-      alternatename: mark + (line.alternate_name_print ?? ''),
+      itemname: line.product_name,
+      alternatename: line.alternate_name_print,
       preparationremark: line.remark,
       seat_no: line.pax,
       course_name: courseName(records, line.courseunkid),

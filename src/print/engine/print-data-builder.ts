@@ -10,6 +10,7 @@ import {
   type PrintedHeader,
   type PrintedOrder,
   type PrintRecords,
+  type RegistrationNumber,
   reasonName,
   signOf,
   userName,
@@ -43,10 +44,11 @@ export class PrintDataBuilder {
     const { records } = this;
     const outlet =
       records.read('APP_outlet')?.find((row) => sameId(row.outletunkid, header.outletunkid)) ?? NO_OUTLET;
+    const numbers = this.registrationNumbers(header);
     const [date, time] = this.dateAndTime(header.time);
     Object.assign(this.eInvoiceData, {
       outletName: outlet.outlet_name,
-      regNo: header.regno1 ?? '',
+      regNo: numbers.regno1 ?? '',
       invoiceDateTime: date && readDate(header.time).toISOString(),
     });
     const firstPrint = isOn(header.isNewOrder) ? 'New Order' : 'Running';
@@ -56,9 +58,9 @@ export class PrintDataBuilder {
       outletemail: outlet.email,
       outletmobile: outlet.mobile,
       outletaddress: outlet.address,
-      regno1: header.regno1,
-      regno2: header.regno2,
-      regno3: header.regno3,
+      regno1: numbers.regno1,
+      regno2: numbers.regno2,
+      regno3: numbers.regno3,
       kotno: header.guestunkid,
       orderno: `${header.display_order_no ?? ''}${records.hasInternet() ? '' : '*'}`,
       receiptno: header.receiptno,
@@ -81,6 +83,13 @@ export class PrintDataBuilder {
       transferMessage: header.transferMessage,
       repeatMessage: header.repeatMessage,
     });
+  }
+
+  /** A sent order doesn't hold them, so a back office may return none. */
+  private registrationNumbers(header: PrintedHeader): Partial<Pick<PrintedHeader, RegistrationNumber>> {
+    const terminal = this.records.read('selectedTerminal');
+    const isOwn = sameId(terminal?.outletunkid, header.outletunkid);
+    return (isOwn && !(header.regno1 || header.regno2 || header.regno3) && terminal) || header;
   }
 
   getDetailFooterTag(order: PrintedOrder): TagMap {

@@ -1,14 +1,18 @@
 import type * as Master from '../../core/records/master-data.ts';
+import type { TerminalConfig } from '../../core/records/outlet-records.ts';
 import type * as Session from '../../core/records/session-records.ts';
 import type { Id } from '../../core/records/values.ts';
 import type { OrderHeader, OrderRecord, OrderTypeName } from '../../order/engine/order-record.ts';
 import type { Code } from './template.ts';
+
+export type RegistrationNumber = 'regno1' | 'regno2' | 'regno3';
 
 /** The part of the record store that prints read. */
 export interface PrintedRecords {
   companySetting: Partial<Session.CompanySettings>;
   currencySetting: Session.CurrencySettings;
   taxSetting: Session.TaxSettings;
+  selectedTerminal: Partial<Pick<TerminalConfig, 'outletunkid' | RegistrationNumber>>;
   userSetting: Pick<Session.UserSettings, 'name'>;
   APP_businesssource: Master.BusinessSource[];
   APP_category: Record<Id, string>;

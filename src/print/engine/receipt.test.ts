@@ -242,7 +242,7 @@ it('lists groups, discounts, taxes and payments', () => {
     } as OrderDiscountLine,
   ];
   const paymentdata = [
-    paid('Cash', 20, { exchangeamount: 20 }),
+    paid('Cash', 20, { exchangeamount: 0 }),
     paid('Cash', 50, { exchangeamount: 12.5, currencyunkid: '5' }),
   ];
   const sections = {
@@ -267,6 +267,21 @@ it('lists groups, discounts, taxes and payments', () => {
   ]);
 });
 
+it('writes text without a logo, and keeps its columns under accents of any form', () => {
+  const cells = row([
+    ['{itemname}', 50, 'left'],
+    ['{qty}', 50, 'right'],
+  ]);
+  const sections = { HEADER: [left('{logo}'), left('{logo} Bar')], ITEMDETAIL: [cells] };
+  const order = printedOrder({ orderdata: [lineOf('Cafe\u0301'), lineOf('Tea')] });
+  expect(render(sections, order, { settings: { printStyle: 'TEXT', maxChar: 12 } })).toEqual([
+    '       Bar  ',
+    'Caf\u00e9       1',
+    'Tea        1',
+    '',
+  ]);
+});
+
 it("keeps the template's markup in HTML, and makes text of everybody else's", () => {
   const header = { fname: "<i>O'Neil", online_platform_ref_id: '<a>1<2>', business_name: 'Swiggy' };
   const order = printedOrder({ orderdata: [lineOf('<img src=x>')] }, header);
@@ -281,6 +296,18 @@ it("keeps the template's markup in HTML, and makes text of everybody else's", ()
   expect(page).toContain('<u>&lt;i&gt;O&#39;Neil</u> &lt;a&gt;<b>1&lt;2&gt;</b>');
   expect(page).toContain('&lt;img src=x&gt;');
   expect(page).toContain('&lt;i&gt;O&#39;<b>Neil</b>');
+});
+
+it.each([
+  ['1', 'of the order', ' of the order'],
+  ['1', '', 'of the terminal '],
+  ['2', '', ' '],
+])('prints at outlet 1, for one of outlet %s with "%s", the numbers "%s"', (outletunkid, regno2, numbers) => {
+  const order = printedOrder({}, { outletunkid, regno1: '', regno2 });
+  const records = recordsOf({ selectedTerminal: { outletunkid: '1', regno1: 'of the terminal' } });
+  const settings = { printStyle: 'TEXT', maxChar: 30 } as const;
+  const [line] = render({ HEADER: [left('{regno1} {regno2}')] }, order, { records, settings });
+  expect(line).toBe(numbers.padEnd(30));
 });
 
 it('gathers the e-invoice code from header and totals, and prints no row for a code that is off', () => {

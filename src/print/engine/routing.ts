@@ -80,6 +80,9 @@ const CONNECTIONS = [
   'BROWSER',
 ];
 const PIXELS_PER_INCH = 144;
+/** On 80 mm paper, 48 letters fill what a picture of 3 inches does. */
+const LETTERS_PER_INCH = 16;
+const USUAL_INCHES = 3;
 
 /** A field that is there but empty names no template; only a missing one falls back. */
 export function templateIdOf(device: PrintDevice, kind: PrintKind, orderType: OrderTypeName): Id {
@@ -93,7 +96,14 @@ export function templateIdOf(device: PrintDevice, kind: PrintKind, orderType: Or
   return String(named[fields.find((field) => named[field] !== undefined) ?? ''] ?? '');
 }
 
-function printsText({ connectiontype, isTextPrint }: PrintDevice): boolean {
+/** The same device, for a page that its own letters can't write. */
+export const asPicturePrinter = (device: PrintDevice): PrintDevice => ({
+  ...device,
+  isTextPrint: false,
+  inch: num(device.totalCharacters) / LETTERS_PER_INCH || device.inch || USUAL_INCHES,
+});
+
+export function printsText({ connectiontype, isTextPrint }: PrintDevice): boolean {
   const hasChoice = connectiontype === 'BLUETOOTH' || connectiontype === 'NETWORKPRINTING';
   return connectiontype === 'ETHERNET' || (hasChoice && (isOn(isTextPrint) || isTextPrint === 'true'));
 }

@@ -16,6 +16,7 @@ import {
 export const VOIDED = 'Voided';
 
 const DEFAULT_LINE_LENGTH = 40;
+const LOGO = '{logo}';
 const IMAGE_MARGINS: Partial<Record<string, string>> = {
   right: 'margin-left:auto;',
   left: 'margin-right:auto;',
@@ -96,7 +97,7 @@ export class SectionWriter {
   }
 
   page(content: string): Page {
-    if (!this.isHtml) return content ? content.split(NEW_LINE) : [];
+    if (!this.isHtml) return content ? withoutLogo(content.split(NEW_LINE)) : [];
     const [left, right] = [this.settings.paddingleft, this.settings.paddingright].map((width) =>
       num(width) > 0 ? `<td style="width:${num(width)}%;padding:0;"></td>` : '',
     );
@@ -168,9 +169,13 @@ export class SectionWriter {
   private table(cells: string[], strike = false): string {
     const spacing = isOn(this.settings.condensed_printing) ? ' cellspacing="0"' : '';
     const decoration = strike ? 'text-decoration:line-through;' : '';
-    return `<table style="width:100%;"${spacing}><tr style="width:100%;${decoration}">${cells.join('')}</tr></table>`;
+    return `<table style="width:100%;"${spacing}><tr style="width:100%;vertical-align:top;${decoration}">${cells.join('')}</tr></table>`;
   }
 }
+
+/** Only pictures have one. */
+const withoutLogo = (lines: string[]): string[] =>
+  lines.filter((line) => line.trim() !== LOGO).map((line) => line.replaceAll(LOGO, ' '.repeat(LOGO.length)));
 
 /** In percent. The only cell of a `row` has all of it. */
 function widthOf({ style }: Cell, row?: Row): number {

@@ -121,10 +121,14 @@ export function getPaymentsBy(
   payments: readonly PaymentLine[],
   field: 'type' | 'paymentmethod',
 ): PaymentSummaryRow[] {
+  const currencyOf = (payment?: PaymentLine) => records.read('APP_currency')?.[payment?.currencyunkid ?? ''];
+  // In the base currency, quick and bulk payments leave `exchangeamount` at 0.
+  const tenderedOf = (payment: PaymentLine) =>
+    isOn(currencyOf(payment)?.isbasecurrency ?? 1) ? payment.amount : payment.exchangeamount;
   const keyOf = (payment: PaymentLine) => `${payment[field]} ${payment.countryunkid ?? ''}`;
   return summed(getPayments(payments), keyOf, (rows, srno) => {
-    const tendered = sumOf(rows, (row) => num(row.exchangeamount ?? row.amount));
-    const currency = records.read('APP_currency')?.[rows.at(-1)?.currencyunkid ?? ''];
+    const tendered = sumOf(rows, (row) => num(tenderedOf(row) ?? row.amount));
+    const currency = currencyOf(rows.at(-1));
     const words = [
       currency?.sign,
       toDecimals(tendered, num(currency?.digitsafterdecimal ?? digitsOf(records))),

@@ -43,7 +43,12 @@ export class TagFiller {
   }
 
   asText(value: string): string {
-    return this.isHtml ? escapeHtml(value) : value.replace(/\p{Cc}/gu, ' ').replaceAll(NEW_LINE, ' ');
+    if (this.isHtml) return escapeHtml(value);
+    // An accent that comes as a sign of its own would take a column.
+    return value
+      .normalize('NFC')
+      .replace(/\p{Cc}/gu, ' ')
+      .replaceAll(NEW_LINE, ' ');
   }
 
   private print(tag: string, [value, kind]: TagValue, cell: Cell): [printed: string, content: boolean] {

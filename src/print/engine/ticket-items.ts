@@ -1,16 +1,13 @@
 // Which lines a kitchen, captain's or checker's ticket holds, and how many of each.
 import type { Id, Numeric } from '../../core/records/values.ts';
 import { isOn, num, round4, sameId } from '../../order/engine/amounts.ts';
-import { isHeld, newsOf, type NewsKind } from '../../order/engine/kitchen.ts';
+import { isHeld, type News, newsOf } from '../../order/engine/kitchen.ts';
 import { divisorOf, isLive, isVoided } from '../../order/engine/line-facts.ts';
 import type { Flag, ModifierLine, OrderItemLine, SoldLine } from '../../order/engine/order-record.ts';
 import { courseName, modifierGroupName, type PrintRecords, reasonName } from './print-records.ts';
 
-/** In front of a dish that the kitchen has already, with another remark or other toppings. */
-export const CHANGED = '[ Changed ]';
-
 /** What a row says of its line. */
-export type RowState = NewsKind | 'unchanged' | 'reprinted';
+export type RowState = News['kind'] | 'unchanged' | 'reprinted';
 
 export type TicketKind = 'KOT' | 'CAPTAIN' | 'CHECKERS';
 
@@ -44,11 +41,6 @@ export interface KotPrintItem extends PrintedRow {
   modifier: KotPrintModifier[];
 }
 
-interface RowNews {
-  state: RowState;
-  units: number;
-}
-
 /** 3 of a line that is split in 2 are "3/2". */
 export function printQty2String(quantity: Numeric, divisor: Numeric, soldByWeight?: Flag): Numeric {
   const [units, parts] = [round4(num(quantity)), num(divisor)];
@@ -67,25 +59,25 @@ export function namesOf(line: SoldLine, word = '') {
 }
 
 /** The news of a modifier that has a ticket of its own. */
-function modifierNews(modifier: ModifierLine, line: OrderItemLine): RowNews[] {
+function modifierNews(modifier: ModifierLine, line: OrderItemLine): News | undefined {
   const [chosen, quantity] = [num(modifier.quantity), num(line.quantity)];
-  const ofLine = newsOf(line).find(({ kind }) => kind !== 'changed');
-  const row = (state: RowState, units: number): RowNews[] => (units > 0 ? [{ state, units }] : []);
+  const ofLine = newsOf(line);
+  const isVoidedNow = !isLive(modifier) && modifier.updated !== 0 && isOn(modifier.printed);
   if (ofLine?.kind === 'voided') {
-    // One that was voided by itself has a void time, and was told then.
-    const wentBefore = !isLive(modifier) && modifier.voidtime && !isVoidedNow(modifier);
-    return wentBefore ? [] : row('voided', chosen * ofLine.units);
+    // One that was voided before its line has a void time of its own.
+    const wentWithLine = isLive(modifier) || !modifier.voidtime || isVoidedNow;
+    return wentWithLine ? { kind: 'voided', units: chosen * ofLine.units } : undefined;
   }
   const onTicket = ofLine?.units ?? 0;
   const told = quantity - onTicket;
-  if (!isLive(modifier)) return isVoidedNow(modifier) ? row('voided', chosen * told) : [];
+  if (!isLive(modifier))
+    return isVoidedNow && told > 0 ? { kind: 'voided', units: chosen * told } : undefined;
   // One that was held by itself and is fired now has its quantity as its difference.
   const saved = num(modifier.oldquantity ?? (modifier.foliodetailunkid ? chosen : 0));
   const before = modifier.difference ? 0 : saved;
-  return row(ofLine?.kind ?? 'added', chosen * onTicket + (chosen - before) * told);
+  const units = chosen * onTicket + (chosen - before) * told;
+  return units > 0 ? { kind: ofLine?.kind ?? 'added', units } : undefined;
 }
-
-const isVoidedNow = ({ updated, printed }: ModifierLine) => updated !== 0 && isOn(printed);
 
 /** The rows of the ticket for one place, such as the kitchen. A checker's ticket has those of every place. */
 export function getItemsForKot(
@@ -95,34 +87,33 @@ export function getItemsForKot(
   kind: TicketKind,
   isReprint = false,
 ): KotPrintItem[] {
-  const rows = (sold: OrderItemLine | ModifierLine, line: OrderItemLine, news: RowNews[]) =>
-    news.map((one) => ticketRow(records, sold, line, isReprint ? reprinted(sold, one) : one));
-  const rowsOf = (line: OrderItemLine, news = rowNewsOf(line)) => rows(line, line, news);
+  const row = (sold: OrderItemLine | ModifierLine, line: OrderItemLine, news = newsOf(line)) =>
+    news ? [ticketRow(records, sold, line, isReprint ? reprintOf(sold, news) : [news.kind, news.units])] : [];
 
   if (kind === 'CHECKERS') {
     const listed = lines.filter((line) => isOn(line.printon_kot));
-    if (!listed.some((line) => newsOf(line).length)) return [];
-    const unchanged = (line: OrderItemLine): RowNews[] => [{ state: 'unchanged', units: num(line.quantity) }];
-    return listed.flatMap((line) => rowsOf(line, newsOf(line).length ? undefined : unchanged(line)));
+    if (!listed.some(newsOf)) return [];
+    return listed.flatMap((line) =>
+      newsOf(line) ? row(line, line) : [ticketRow(records, line, line, ['unchanged', num(line.quantity)])],
+    );
   }
   const goesHere = (sold: OrderItemLine | ModifierLine) =>
     sameId(sold.kotunkid, deviceId ?? '') && isOn(sold.printon_kot) && !isHeld(sold);
   return lines.flatMap((line) => {
     if (isHeld(line)) return [];
-    if (kind === 'CAPTAIN') return sameId(line.captain_deviceunkid, deviceId ?? '') ? rowsOf(line) : [];
-    if (goesHere(line)) return rowsOf(line);
+    if (kind === 'CAPTAIN') return sameId(line.captain_deviceunkid, deviceId ?? '') ? row(line, line) : [];
+    if (goesHere(line)) return row(line, line);
     return line.modifier
       .filter((modifier) => goesHere(modifier) && isOn(modifier.print_separate_kot))
-      .flatMap((modifier) => rows(modifier, line, modifierNews(modifier, line)));
+      .flatMap((modifier) => {
+        const news = modifierNews(modifier, line);
+        return news ? row(modifier, line, news) : [];
+      });
   });
 }
 
-const rowNewsOf = (line: OrderItemLine): RowNews[] =>
-  newsOf(line).map(({ kind, units }) => ({ state: kind, units }));
-
-function reprinted(sold: SoldLine, { state, units }: RowNews): RowNews {
-  if (state === 'changed') return { state, units };
-  return { state: state === 'voided' || isVoided(sold) ? 'voided' : 'reprinted', units };
+function reprintOf(sold: SoldLine, { kind, units }: News): [RowState, number] {
+  return [kind === 'voided' || isVoided(sold) ? 'voided' : 'reprinted', units];
 }
 
 /** `sold` is `line` itself, or one of its modifiers. */
@@ -130,7 +121,7 @@ function ticketRow(
   records: PrintRecords,
   sold: OrderItemLine | ModifierLine,
   line: OrderItemLine,
-  { state, units }: RowNews,
+  [state, units]: [RowState, number],
 ): KotPrintItem {
   const divisor = divisorOf(line);
   const isItem = sold === line;

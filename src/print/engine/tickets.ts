@@ -15,7 +15,6 @@ import {
   textTags,
 } from './template.ts';
 import {
-  CHANGED,
   getItemsForKot,
   type KotPrintItem,
   type PrintedRow,
@@ -143,7 +142,7 @@ function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], k
     const modifiers = item.modifier
       .filter((modifier) => modifier.printonkot)
       .map((modifier) => {
-        const row = marked(modifier, state === 'changed' ? undefined : symbol);
+        const row = marked(modifier, symbol);
         return write(
           layout.MODIFIERITEMDETAIL,
           { ...row, alternate_name_print: row.alternate_name },
@@ -162,14 +161,10 @@ function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], k
 function symbolOf(state: RowState, { checkerskot }: TemplateSettings): string | undefined {
   if (state === 'voided') return checkerskot?.symbols?.voidedItemSymbol;
   if (state === 'new') return checkerskot?.symbols?.newItemSymbol;
-  // In words, and with the name, which every template has: as a dish of its own it would be cooked twice.
-  if (state === 'changed') return CHANGED;
   return state === 'added' ? checkerskot?.symbols?.modifiedItemSymbol : undefined;
 }
 
 function marked(row: PrintedRow, symbol: string | undefined): PrintedRow {
   if (!symbol?.trim()) return row;
-  const marked = { itemname: `${symbol} ${row.itemname}`, alternate_name: `${symbol} ${row.alternate_name}` };
-  const printed = symbol === CHANGED && { alternate_name_print: `${symbol} ${row.alternate_name_print}` };
-  return { ...row, ...marked, ...printed };
+  return { ...row, itemname: `${symbol} ${row.itemname}`, alternate_name: `${symbol} ${row.alternate_name}` };
 }

@@ -2,8 +2,10 @@ import { inject, Injectable } from '@angular/core';
 import { BluetoothSerial } from '../../platform/printing/bluetooth-serial.ts';
 import { BEGIN_TEXT, INITIALISE_AND_CUT, textBytes } from '../../platform/printing/esc-pos.ts';
 import { Turns } from '../../platform/printing/turns.ts';
+import { NotReached } from '../../platform/printing/printer-bridge.ts';
 import { delay } from '../delay.ts';
 import type { PrintJob } from '../engine/routing.ts';
+import type { Outcome } from '../outcome.ts';
 import { PrintMessages } from '../print-messages.ts';
 import { framedPages, pictureOf } from './network-printers.ts';
 
@@ -32,7 +34,7 @@ export class BluetoothPrinters {
   /** The printer whose link stays open after its last picture. */
   private linked?: string;
 
-  sendToBluetooth(jobs: PrintJob[]): Promise<boolean>[] {
+  sendToBluetooth(jobs: PrintJob[]): Promise<Outcome>[] {
     const switchedOn = this.link.switchOn();
     // Each job tells of it when its turn has come.
     switchedOn.catch(() => undefined);
@@ -41,10 +43,11 @@ export class BluetoothPrinters {
         .take(job.isTextPrint ? 'text' : 'pictures', async () => {
           await switchedOn;
           await (job.isTextPrint ? this.printText(job) : this.printPictures(job));
-          return true;
+          return 'printed' as const;
         })
         .catch((error: unknown) => {
-          const details = error instanceof Error ? error.message : String(error);
+          const reason = error instanceof NotReached ? error.cause : error;
+          const details = reason instanceof Error ? reason.message : String(reason);
           return this.messages.failed(job, `error while connecting to bluetooth ${details}`, error);
         }),
     );
@@ -56,7 +59,9 @@ export class BluetoothPrinters {
     await this.connectDevice(address);
     this.linked = address;
     for (const { htmldata } of job.htmlarray) {
-      await this.link.write(address, (await pictureOf(htmldata, job)).bytes);
+      const { bytes } = await pictureOf(htmldata, job);
+      job.got?.('perhaps');
+      await this.link.write(address, bytes);
       await delay(PAUSE_MS);
     }
   }
@@ -66,6 +71,7 @@ export class BluetoothPrinters {
     const address = job.deviceaddress ?? '';
     const errors: unknown[] = [];
     await this.connectDevice(address);
+    job.got?.('perhaps');
     for (const piece of framedPages(job, 2, 2).flatMap((lines) => [BEGIN_TEXT, ...piecesOf(lines)])) {
       await this.link.write(address, piece).catch((error: unknown) => errors.push(error));
     }
@@ -75,7 +81,10 @@ export class BluetoothPrinters {
 
   private connectDevice(address: string, retries = RETRIES): Promise<void> {
     const connection = this.link.connect(address);
-    return retries ? connection.catch(() => this.connectDevice(address, retries - 1)) : connection;
+    return connection.catch((error: unknown) => {
+      if (!retries) throw new NotReached(error);
+      return this.connectDevice(address, retries - 1);
+    });
   }
 
   private async disconnect(address: string, afterMs = 0): Promise<void> {

@@ -23,6 +23,8 @@ interface Waiting {
   job: PrintJob;
   rank: number;
   attempts: number;
+  /** A page is out. */
+  isBegun?: boolean;
   /** It is being printed, or waits for its next attempt. */
   state?: 'printing' | 'resting';
 }
@@ -68,15 +70,22 @@ export class EposPrintQueue {
     entry.state = 'printing';
     entry.attempts++;
     try {
+      job.got?.('perhaps');
       // A page that is out isn't sent again.
-      for (; job.htmlarray.length; job.htmlarray.shift())
+      for (; job.htmlarray.length; job.htmlarray.shift()) {
         await printPage(job, [job.htmlarray[0].htmldata].flat());
+        entry.isBegun = true;
+      }
     } catch (error) {
+      if (!entry.isBegun) job.got?.('not printed');
       if (entry.attempts === 1 || entry.attempts === MOST_ATTEMPTS)
         this.messages.failed(job, NOT_REACHED, error);
     }
     if (job.htmlarray.length && entry.attempts < MOST_ATTEMPTS) this.rest(entry);
-    else this.waiting = this.waiting.filter((other) => other !== entry);
+    else {
+      this.waiting = this.waiting.filter((other) => other !== entry);
+      job.ended?.(job.htmlarray.length ? (entry.isBegun ? 'perhaps' : 'not printed') : 'printed');
+    }
     this.startJobs();
   }
 

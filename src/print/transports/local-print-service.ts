@@ -6,6 +6,7 @@ import { isEmpty } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { delay } from '../delay.ts';
 import type { PrintJob } from '../engine/routing.ts';
+import type { Outcome } from '../outcome.ts';
 import { PrintMessages } from '../print-messages.ts';
 
 const PLAIN_PORT = 8006;
@@ -21,14 +22,15 @@ export class LocalPrintService {
   private readonly common = new Common();
 
   /** A secure web page may not call it over plain HTTP, so on the web a window of its own does. */
-  sendToZQP(jobs: PrintJob[]): Promise<boolean>[] {
-    return AppPlatform.isWeb ? [this.sendToPopup(jobs)] : jobs.map((job) => this.send(job));
+  sendToZQP(jobs: PrintJob[]): Promise<Outcome>[] {
+    const shared = AppPlatform.isWeb ? this.sendToPopup(jobs) : undefined;
+    return jobs.map((job) => shared ?? this.send(job));
   }
 
   /** Its answer is hidden from most pages, so a failure can't be told from a print. */
-  send(job: PrintJob, secure?: 'always secure'): Promise<boolean> {
+  send(job: PrintJob, secure?: 'always secure'): Promise<Outcome> {
     this.post(job, secure).catch(this.messages.log);
-    return Promise.resolve(true);
+    return Promise.resolve('printed');
   }
 
   /** Rejects unless every page is answered. */
@@ -45,18 +47,18 @@ export class LocalPrintService {
     );
   }
 
-  askForPopups(): false {
+  askForPopups(): Outcome {
     this.messages.warn('Please allow popups in order to run some features properly.', '', 'Permission');
-    return false;
+    return 'not printed';
   }
 
-  private async sendToPopup(jobs: PrintJob[]): Promise<boolean> {
+  private async sendToPopup(jobs: PrintJob[]): Promise<Outcome> {
     const page = new URL(AppEnvironment.urls.printingUrl, location.href);
     const relay = window.open(page, '_blank', RELAY_WINDOW);
     if (!relay) return this.askForPopups();
     const setting = this.common.getCompanysetting().delayPrintBySecond;
     await delay(isEmpty(setting) ? RELAY_DELAY_MS : Number(setting));
     relay.postMessage(JSON.stringify(jobs), page.origin);
-    return true;
+    return 'printed';
   }
 }

@@ -2,12 +2,13 @@ import { inject, Injectable } from '@angular/core';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { encodeDrawerPulse, encodeText } from '../../platform/printing/esc-pos.ts';
 import { pageAsDots } from '../../platform/printing/html-picture.ts';
-import { outletLogo, withLogo } from '../../platform/printing/page-markup.ts';
-import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
+import { withLogo } from '../../platform/printing/page-markup.ts';
+import { NOT_REACHED, NotReached } from '../../platform/printing/printer-bridge.ts';
 import { type TcpConnection, TcpSockets } from '../../platform/printing/tcp-sockets.ts';
 import { Turns } from '../../platform/printing/turns.ts';
 import { within } from '../../platform/printing/within.ts';
 import type { PrintDevice, PrintJob } from '../engine/routing.ts';
+import type { Outcome } from '../outcome.ts';
 import { PrintMessages } from '../print-messages.ts';
 
 const PORT = 9100;
@@ -17,7 +18,7 @@ const SEND_TIMEOUT_MS = 30_000;
 
 /** The pages of a job that are pictures, as they are drawn for its paper. */
 export const pictureOf = (page: string | string[], { paperWidth = '' }: PrintJob) =>
-  pageAsDots(withLogo(String(page), outletLogo()), paperWidth);
+  pageAsDots(withLogo(String(page)), paperWidth);
 
 /** The pages of a text job that have lines, between so many blank ones. */
 export function framedPages({ htmlarray, maxChar = 0 }: PrintJob, before: number, after: number): string[][] {
@@ -35,18 +36,23 @@ export class NetworkPrinters {
   private readonly turns = new Turns();
 
   /** A printer gets its text jobs first. */
-  sendToNetworkPrinter(jobs: PrintJob[]): Promise<boolean>[] {
-    return [...jobs]
-      .sort((a, b) => Number(!!b.isTextPrint) - Number(!!a.isTextPrint))
-      .map((job) =>
+  sendToNetworkPrinter(jobs: PrintJob[]): Promise<Outcome>[] {
+    const textFirst = [...jobs].sort((a, b) => Number(!!b.isTextPrint) - Number(!!a.isTextPrint));
+    const results = new Map(
+      textFirst.map((job) => [
+        job,
         this.inTurn(job, (ip) =>
-          job.isTextPrint ? this.send(ip, encodeText(framedPages(job, 1, 2))) : this.printPictures(ip, job),
+          job.isTextPrint
+            ? this.send(ip, encodeText(framedPages(job, 1, 2)), { job })
+            : this.printPictures(ip, job),
         ),
-      );
+      ]),
+    );
+    return jobs.map((job) => results.get(job)!);
   }
 
   /** Most browsers reach none, and nobody who works in one waits for a drawer. */
-  openCashDrawer(drawer: PrintDevice): Promise<boolean> {
+  openCashDrawer(drawer: PrintDevice): Promise<Outcome> {
     return this.inTurn(
       drawer,
       (ip) => this.send(ip, encodeDrawerPulse(drawer.cashdrawercode ?? '')),
@@ -58,32 +64,44 @@ export class NetworkPrinters {
     job: PrintJob | PrintDevice,
     work: (ip: string) => Promise<void>,
     isMissed = true,
-  ): Promise<boolean> {
+  ): Promise<Outcome> {
     const ip = job.deviceip ?? '';
     return this.turns
       .take(ip, () => work(ip))
       .then(
-        () => true,
-        (error: unknown) =>
-          isMissed ? this.messages.failed(job, NOT_REACHED, error) : !!this.messages.log(error),
+        () => 'printed',
+        (error: unknown) => {
+          if (isMissed) return this.messages.failed(job, NOT_REACHED, error);
+          this.messages.log(error);
+          return 'not printed';
+        },
       );
   }
 
   /** A page that fails doesn't keep back the others. */
   private async printPictures(ip: string, job: PrintJob): Promise<void> {
     const errors: unknown[] = [];
-    for (const { htmldata } of job.htmlarray.filter((page) => page.htmldata.length)) {
+    const pages = job.htmlarray.filter((page) => page.htmldata.length);
+    for (const { htmldata } of pages) {
       await pictureOf(htmldata, job)
-        .then(({ bytes, text }) => this.send(ip, bytes, text))
+        .then(({ bytes, text }) => this.send(ip, bytes, { job, caption: text }))
         .catch((error: unknown) => errors.push(error));
     }
-    if (errors.length) throw errors[0];
+    if (!errors.length) return;
+    // With some of the pages out, it isn't as if the printer had got nothing.
+    const gotNothing = errors.length === pages.length && errors.every((one) => one instanceof NotReached);
+    throw gotNothing ? errors[0] : new Error(NOT_REACHED, { cause: errors[0] });
   }
 
   /** Only the connection is tried again: bytes that may have arrived would print twice. */
-  private async send(ip: string, bytes: Uint8Array, caption?: string): Promise<void> {
+  private async send(
+    ip: string,
+    bytes: Uint8Array,
+    { job, caption }: { job?: PrintJob; caption?: string } = {},
+  ): Promise<void> {
     const connection = await this.connectNetworkPrinter(ip);
     try {
+      job?.got?.('perhaps');
       const sent = connection.send(bytes, caption).then(() => true);
       if (!(await within(SEND_TIMEOUT_MS, sent))) throw new Error(`${ip} takes no data`);
     } finally {
@@ -92,9 +110,9 @@ export class NetworkPrinters {
   }
 
   private connectNetworkPrinter(ip: string, attempt = 1): Promise<TcpConnection> {
-    const connection = this.sockets.connect(ip, PORT);
-    return attempt < ATTEMPTS
-      ? connection.catch(() => this.connectNetworkPrinter(ip, attempt + 1))
-      : connection;
+    return this.sockets.connect(ip, PORT).catch((error: unknown) => {
+      if (attempt >= ATTEMPTS) throw new NotReached(error);
+      return this.connectNetworkPrinter(ip, attempt + 1);
+    });
   }
 }

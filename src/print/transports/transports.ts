@@ -6,12 +6,13 @@ import { parseJson } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopPrinters } from '../../platform/printing/desktop-printers.ts';
 import { loadRasteriser } from '../../platform/printing/html-picture.ts';
-import { enlargeReport, withOutletLogo } from '../../platform/printing/page-markup.ts';
+import { enlargeReport, withLogo } from '../../platform/printing/page-markup.ts';
 import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
 import { shellKindOf } from '../../platform/printing/shell-print-server.ts';
 import { SystemPrint } from '../../platform/printing/system-print.ts';
 import { cleanPage } from '../clean-page.ts';
 import { jobFor, type PrintDevice, type PrintJob, printJobOf, type RenderedJob } from '../engine/routing.ts';
+import type { Outcome } from '../outcome.ts';
 import { PrintMessages } from '../print-messages.ts';
 import { BluetoothPrinters } from './bluetooth-printers.ts';
 import { EposPrintQueue } from './epos-print-queue.ts';
@@ -19,11 +20,21 @@ import { LocalPrintService } from './local-print-service.ts';
 import { NetworkPrinters } from './network-printers.ts';
 
 const DRAWN_HERE = ['NATIVEPRINTING', 'NETWORKPRINTING', 'BLUETOOTH'];
+/** What a user misses, by the kind of print. */
+const UNPRINTED: Partial<Record<string, string>> = {
+  KOT: 'The kitchen ticket',
+  CAPTAIN: "The captain's ticket",
+  CHECKERS: 'The ticket for the pass',
+  GUESTCHECK: 'The guest check',
+  RECEIPT: 'The receipt',
+  LABEL: 'The label',
+  MINIREPORT: 'The report',
+};
 const PAGE_BREAK = '<p style="page-break-before: always"></p>';
 const OWN_FONT_FILE = /(@font-face \{font-family: 'Arial';)\s*src:[^;}]*\.\/fonts\/arialuni\.ttf[^;}]*;?/;
 
-/** Whether the job was taken. It never rejects: a failure has been told. */
-type Delivery = Promise<boolean>;
+/** It never rejects: a failure has been told. */
+type Delivery = Promise<Outcome>;
 
 /** Brings jobs to their devices, each by the way that it is connected. */
 @Injectable({ providedIn: 'root' })
@@ -50,18 +61,16 @@ export class Transports {
     if (draws && !AppPlatform.isWeb) loadRasteriser().catch(this.messages.log);
   }
 
-  /** True when every job has been taken. */
-  async preparePrintObj(rendered: RenderedJob[]): Delivery {
+  /** One delivery for each of them. What gives no job has nothing to print. */
+  preparePrintObj(rendered: RenderedJob[]): Delivery[] {
     const throughFx = this.common.getCompanysetting().zqpPrintThrough === 'FX';
-    const jobs = rendered.flatMap((one) => printJobOf(one, throughFx) ?? []);
-    const kinds = [...new Set(jobs.map((job) => job.connectiontype))];
-    const deliveries = kinds.flatMap((kind) =>
-      this.send(
-        kind,
-        jobs.filter((job) => job.connectiontype === kind),
-      ),
-    );
-    return (await Promise.all(deliveries)).every(Boolean);
+    const jobs = rendered.map((one) => printJobOf(one, throughFx));
+    const deliveries = new Map<PrintJob | undefined, Delivery>([[undefined, Promise.resolve('printed')]]);
+    for (const kind of new Set(jobs.flatMap((job) => job?.connectiontype ?? []))) {
+      const some = jobs.filter((job) => job?.connectiontype === kind) as PrintJob[];
+      this.send(kind, some).forEach((delivery, index) => deliveries.set(some[index], delivery));
+    }
+    return jobs.map((job) => deliveries.get(job)!);
   }
 
   /** One delivery for each device that can print a report. */
@@ -116,17 +125,24 @@ export class Transports {
       case 'NATIVEPRINTING':
         return this.sendToNativePrinting(jobs);
       case 'ETHERNET':
-        return jobs.map((job) => {
-          dispatchEvent(new CustomEvent(`network:print-${job.devicetype.toLowerCase()}`, { detail: [job] }));
-          return Promise.resolve(true);
-        });
-      default:
-        return [this.previewReceipt(jobs)];
+        return jobs.map((job) => this.sendToEposPrinter(job));
+      default: {
+        const shown = this.previewReceipt(jobs);
+        return jobs.map(() => shown);
+      }
     }
   }
 
+  private sendToEposPrinter(job: PrintJob): Delivery {
+    return new Promise((resolve) => {
+      const detail = [{ ...job, ended: resolve }];
+      dispatchEvent(new CustomEvent(`network:print-${job.devicetype.toLowerCase()}`, { detail }));
+    });
+  }
+
   private sendToNativePrinting(jobs: PrintJob[]): Delivery[] {
-    if (!this.isOnDesktop('Printing')) return jobs.map(() => Promise.resolve(false));
+    if (!this.isOnDesktop('Printing', jobs[0].printType))
+      return jobs.map(() => Promise.resolve('not printed'));
     const pages = jobs.flatMap(({ devicename = '', devicetype, printType = '', order_id = '', htmlarray }) =>
       htmlarray.map(({ htmldata }) => ({
         device: devicename,
@@ -138,18 +154,19 @@ export class Transports {
           : { printTitle: order_id, logoPath: this.logoPath }),
       })),
     );
-    const printed = this.desktop.print(pages);
+    const owners = jobs.flatMap((job) => job.htmlarray.map(() => job));
+    const printed = this.desktop.print(pages, (index) => owners[index].got?.('perhaps'));
     return jobs.map((job) => this.told(job, printed.splice(0, job.htmlarray.length)));
   }
 
   private async previewReceipt(jobs: PrintJob[]): Delivery {
     const pages = jobs.flatMap((job) =>
-      job.htmlarray.map(({ htmldata }) => ({ html: withOutletLogo(String(htmldata)), job })),
+      job.htmlarray.map(({ htmldata }) => ({ html: withLogo(String(htmldata)), job })),
     );
     const title = `Receipt_${pages.map(({ job }) => (job.devicetype === 'RECEIPT' ? job.order_id : '')).join('')}`;
     try {
       const shown = await this.systemPrint.print(pages.map(({ html }) => html).join(PAGE_BREAK), title);
-      return shown || this.localPrintService.askForPopups();
+      return shown ? 'printed' : this.localPrintService.askForPopups();
     } catch (error) {
       return this.messages.failed(jobs[0], NOT_REACHED, error);
     }
@@ -158,12 +175,15 @@ export class Transports {
   /** One notice, however many of its pages fail. */
   private async told(job: PrintDevice | PrintJob, pages: Promise<void>[]): Delivery {
     const failure = (await Promise.allSettled(pages)).find((result) => result.status === 'rejected');
-    return !failure || this.messages.failed(job, NOT_REACHED, failure.reason);
+    return failure ? this.messages.failed(job, NOT_REACHED, failure.reason) : 'printed';
   }
 
-  private isOnDesktop(what: 'Printing' | 'Cashdrawer'): boolean {
+  private isOnDesktop(what: 'Printing' | 'Cashdrawer', printType = ''): boolean {
+    const missing = UNPRINTED[printType] ? `${UNPRINTED[printType]} was not printed. ` : '';
     if (!AppPlatform.isDesktop)
-      this.messages.notify(`The connection type Native ${what} is only supported on desktop application.`);
+      this.messages.notify(
+        `${missing}The connection type Native ${what} is only supported on desktop application.`,
+      );
     return AppPlatform.isDesktop;
   }
 

@@ -58,6 +58,11 @@ export class OrderLocks {
     );
   }
 
+  /** Whether a screen of this tab has the order open. */
+  isOpen(foliounkid: string): boolean {
+    return [...this.open.values()].flat().some((request) => request.foliounkid === foliounkid);
+  }
+
   /** Holds the order for as long as a list settles it, however that ends. */
   async duringSettlement<T>({ guestdata: { foliounkid } }: OrderRecord, work: () => Promise<T>): Promise<T> {
     const settlement = {};

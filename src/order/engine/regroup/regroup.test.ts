@@ -19,7 +19,7 @@ import {
 } from '../testing/random-order.fixture.ts';
 import { OrderDivision } from './order-division.ts';
 import { soldLinesOf } from './portions.ts';
-import { Regrouper, type SplitMergeTransferSet } from './regrouper.ts';
+import { Regrouper, setOf, type SplitMergeTransferSet } from './regrouper.ts';
 
 const master = testMaster({ vat: [taxRate('1', 18)], ten: [taxRate('2', 10)] });
 const regrouper = new Regrouper(master);
@@ -48,6 +48,17 @@ const fixedCharge = (rate: number, more = {}) =>
   totals.calculateExtracharge(chargeOf(rate, { extrachargetype: '2', ...more }), 0, 0);
 const orderDiscount = (value: number, more = {}) =>
   new DiscountCalculator(master).calculateOrderDiscount(discountOf(value, more), [], 0, 0);
+
+test('saved orders to which two terminals have given one key all stay in the set, beside a new one', () => {
+  const [first, second, fresh] = [orderWith(line(1)), orderWith(line(2)), orderOf({ orderdata: [line(3)] })];
+  for (const { guestdata } of [first, second, fresh]) guestdata.guestunkid = '1798000000';
+  const set = setOf([first, second, fresh]);
+  expect(new Set(Object.values(set))).toEqual(new Set([first, second, fresh]));
+  expect(set['1798000000']).toBe(fresh);
+
+  const merged = Object.values(regrouper.merge(first, [second], 0));
+  expect(merged.filter(({ guestdata }) => guestdata.updated === ABSORBED)).toHaveLength(2);
+});
 
 describe('an equal split', () => {
   it('gives each order its own key, its own parts and its share of every amount', () => {

@@ -36,8 +36,17 @@ export type TransferObstacle = 'too many' | 'changed';
 
 const MOST_ON_A_LINE = 999;
 
-export const setOf = (orders: OrderRecord[]): SplitMergeTransferSet =>
-  Object.fromEntries(orders.map((order) => [order.guestdata.guestunkid, order]));
+/** Two terminals can give one key. A saved order, which is known by its id, then stands under another. */
+export function setOf(orders: OrderRecord[]): SplitMergeTransferSet {
+  const isSaved = ({ guestdata }: OrderRecord) => !!guestdata.foliounkid;
+  const set: SplitMergeTransferSet = {};
+  for (const order of [...orders.filter((order) => !isSaved(order)), ...orders.filter(isSaved)]) {
+    let key = order.guestdata.guestunkid;
+    while (key in set) key += '0';
+    set[key] = order;
+  }
+  return set;
+}
 
 /** Makes new orders of saved ones. What it is given stays as it is. */
 export class Regrouper {
@@ -63,7 +72,8 @@ export class Regrouper {
       })),
     });
     const set = this.split(order, Array.from({ length: count }, share));
-    Object.assign(set[order.guestdata.guestunkid].guestdata, { isvoid: 1, splitby: count });
+    const source = Object.values(set).find(({ guestdata }) => guestdata.updated === ABSORBED)!;
+    Object.assign(source.guestdata, { isvoid: 1, splitby: count });
     return set;
   }
 

@@ -19,8 +19,15 @@ export function toOtherCurrency(amount: Amount, { exchangerate1, exchangerate2 }
 export const hasRates = (currency: Rates): boolean =>
   num(currency.exchangerate1) > 0 && num(currency.exchangerate2) > 0;
 
+/** As the currency's notes and coins can pay it, so as it is typed, shown and compared. */
+export const inCoins = (
+  amount: Amount,
+  { digitsafterdecimal }: Pick<Currency, 'digitsafterdecimal'>,
+): string => toDecimals(num(amount), num(digitsafterdecimal));
+
 /** "$ 12.50" or "5.000 BD". */
-export function withSign(amount: Amount, { sign, signplacement, digitsafterdecimal }: Currency): string {
-  const digits = toDecimals(num(amount), num(digitsafterdecimal));
+export function withSign(amount: Amount, currency: Currency): string {
+  const { sign, signplacement } = currency;
+  const digits = inCoins(amount, currency);
   return num(signplacement) === SIGN_AFTER_AMOUNT ? `${digits} ${sign}` : `${sign} ${digits}`;
 }

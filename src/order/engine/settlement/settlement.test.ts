@@ -40,20 +40,23 @@ const withFee = (master: OrderMaster) => ({
   extraCharge: () => chargeOf(0, { extrachargeunkid: 'fee' }),
 });
 
-function billOf(price: number): Settlement {
-  const master = withFee(testMaster());
+function billOf(price: number, digits = 2): Settlement {
+  const master = { ...withFee(testMaster()), digits };
   const line = new OrderItemModel(master).prepareItem({
     productunkid: '1',
     product_name: 'Menu',
     price,
     quantity: 1,
   });
-  return new Settlement(orderOf({ orderdata: [line] }), master, BASE);
+  return new Settlement(orderOf({ orderdata: [line] }), master, { ...BASE, digitsafterdecimal: digits });
 }
 
-function pay(bill: Settlement, tender: Tender, amount?: string, money = BASE) {
+function pay(bill: Settlement, tender: Tender, amount?: string, money = bill.entry.baseCurrency) {
   bill.entry.currencyChange(money);
-  if (amount) bill.entry.moneytender = amount;
+  if (amount) {
+    bill.entry.clearMoneyTender();
+    for (const key of amount) bill.entry.addDigit(key);
+  }
   const fault = bill.faultOf(tender);
   if (fault) return fault;
   const payment = bill.paymentOf(tender, SHOWN, bill.surchargeOf(tender));
@@ -82,6 +85,23 @@ describe('a payment', () => {
     expect({ paid: pay(billOf(due), tender, amount, money) }).toMatchObject({ paid: expected });
   });
 
+  const EURO = currency('€', 1, 15);
+  const CENT = currency('$', 1, 25400);
+  const DINAR = currency('BD', 1, 2.5, 3);
+  // prettier-ignore
+  it.each<[due: number, digits: number, Tender, typed: string, Currency | undefined, object | string]>([
+    [22, 0, CASH, '0.60', EURO, { amount: 9, left: 13, change: '' }],
+    [22, 0, CASH, '1.47', EURO, { amount: 22, left: 0, change: '€ 0.00' }],
+    [22, 0, CARD, '1.48', EURO, 'aboveDue'],
+    [22, 0, CASH, '12.5', undefined, { amount: 12, left: 10 }],
+    [50000, 0, CASH, '1.50', CENT, { amount: 38100, left: 11900 }],
+    [50000, 0, CASH, '2.40', CENT, { amount: 50000, left: 0, change: '$ 0.43' }],
+    [10, 2, CASH, '3.996', DINAR, { amount: 9.99, left: 0.01 }],
+    [10, 2, CASH, '4.0009', DINAR, { amount: 10, change: 'BD 0.000' }],
+  ])('of %d with %d decimals is compared in the decimals of the money handed over: %#', (due, digits, tender, typed, money, expected) => {
+    expect({ paid: pay(billOf(due, digits), tender, typed, money) }).toMatchObject({ paid: expected });
+  });
+
   it('that is not taken leaves no surcharge behind', () => {
     const bill = billOf(100);
     bill.paymentOf(PREMIUM, SHOWN, bill.surchargeOf(PREMIUM));
@@ -106,7 +126,8 @@ describe('the tendered amount', () => {
     [25, '0 . 0 5', '0.05'],
     [25, '. 5 .', '0.5'],
     [25, '00 7', '7'],
-    [25, '1 . 2 3 4 5 6', '1.2345'],
+    [25, '1 . 2 3 4', '1.23'],
+    [25, '1 . 5 00', '1.50'],
     [25, '+10 +10', '45'],
     [25, '1 2 < < 4', '4'],
     [87.5, '< 2', '87.2'],
@@ -252,7 +273,7 @@ function settleAtRandom(bill: Settlement, random: Random): void {
     const worth = payment.line.amount - (bill.totals.finalTotal - before.finalTotal);
     const coin = 10 ** -Number(entry.baseCurrency.digitsafterdecimal);
     const slack = payment.changedue.show
-      ? Math.max(coin, 10 ** -Number(money.digitsafterdecimal)) * rate.toNumber() + coin
+      ? 10 ** -Number(money.digitsafterdecimal) * rate.toNumber() + coin
       : 1e-4;
     ok(Math.abs(kept.toNumber() - worth) <= slack, `${kept.toFixed(4)} was kept for ${worth}`);
     deepStrictEqual(bill.totals.baldue === 0, payment.changedue.show);

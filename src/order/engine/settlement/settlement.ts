@@ -14,7 +14,7 @@ import { OrderTotalsCalculator } from '../order-totals.ts';
 import { PaymentFactory } from '../payment-factory.ts';
 import { withSign } from './exchange.ts';
 import { TenderEntry } from './tender-entry.ts';
-import { isExternalPosting, kindOf, type Tender } from './tenders.ts';
+import { isExternalPosting, isOwnPosting, kindOf, type Tender } from './tenders.ts';
 
 /** What the guest gets back. The texts carry their currency's sign. */
 export interface ChangeDue {
@@ -91,15 +91,17 @@ export class Settlement {
     this.entry.reset(this.totals.baldue);
   }
 
-  addToTip(value: Amount): void {
+  /** In the base currency, and in its coins. */
+  addToTip(amount: number): void {
+    const value = roundTo(amount, this.master.digits);
+    if (!value) return;
     const { tipdata } = this.order;
     tipdata.push(this.factory.initTip({ value }, tipdata.length));
     this.reset();
   }
 
   tipTheChange(): void {
-    const change = roundTo(this.entry.toBase(this.entry.change), this.master.digits);
-    if (change) this.addToTip(change);
+    this.addToTip(this.entry.toBase(this.entry.change));
   }
 
   /** Why the tendered amount can't be taken in this tender. */
@@ -110,7 +112,7 @@ export class Settlement {
     if (this.totals.baldue <= 0) return 'paidInFull';
     if (kind !== 'CASH' && entry.change > 0) return 'aboveDue';
     if (this.takesOnlyPostings && (kind !== 'POSTING' || isExternalPosting(tender))) return 'postingOnly';
-    if (this.order.paymentdata.some((line) => line.type === 'Posting' && isLive(line))) return 'posted';
+    if (this.order.paymentdata.some((line) => isOwnPosting(line) && isLive(line))) return 'posted';
     return kind === 'POSTING' && !entry.clears ? 'partialPosting' : undefined;
   }
 

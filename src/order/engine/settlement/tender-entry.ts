@@ -11,7 +11,6 @@ export interface Denomination {
 }
 
 const SLOTS = 5;
-const MOST_DECIMALS = 4;
 const LONGEST = 16;
 
 export function denominationsOf(currency: Currency): Denomination[] {
@@ -22,7 +21,10 @@ export function denominationsOf(currency: Currency): Denomination[] {
   });
 }
 
-/** The amount that the guest hands over, against the balance. All amounts are in the selected currency. */
+/**
+ * The amount that the guest hands over, against the balance. All amounts are in the selected currency, and are typed,
+ * shown and compared in its decimals.
+ */
 export class TenderEntry {
   /** As typed, so "12." and "0.0" occur. */
   moneytender = '0';
@@ -30,8 +32,7 @@ export class TenderEntry {
   activeDenomination: Denomination[];
 
   readonly baseCurrency: Currency;
-  /** The decimals with which the screen shows every amount. */
-  private readonly digits: number;
+  private readonly baseDigits: number;
   private balanceInBase = 0;
   /** False while the amount was put there for the cashier: the next digit then replaces it. */
   private isTyped = false;
@@ -39,7 +40,11 @@ export class TenderEntry {
   constructor(baseCurrency: Currency, digits: number) {
     this.baseCurrency = this.selectedCurrency = baseCurrency;
     this.activeDenomination = denominationsOf(baseCurrency);
-    this.digits = digits;
+    this.baseDigits = digits;
+  }
+
+  get digits(): number {
+    return this.isInBase ? this.baseDigits : num(this.selectedCurrency.digitsafterdecimal);
   }
 
   get isInBase(): boolean {
@@ -54,10 +59,10 @@ export class TenderEntry {
     return this.fromBase(this.balanceInBase);
   }
 
-  /** Also when it falls short by less than the screen can show, or than either currency has a coin for. */
+  /** Also when the base currency has no coin for the rest. */
   get clears(): boolean {
     const restInBase = this.balanceInBase - this.toBase(this.tendered);
-    return this.compare(this.baldue) >= 0 || roundTo(restInBase, this.digits, this.balanceInBase) <= 0;
+    return this.compare(this.baldue) >= 0 || roundTo(restInBase, this.baseDigits, this.balanceInBase) <= 0;
   }
 
   get due(): number {
@@ -76,11 +81,9 @@ export class TenderEntry {
     return toDecimals(roundTo(num(this.exactduevalue), 0), this.digits);
   }
 
-  /** Above 0 when more is tendered than `amount`, as far as the cashier can see and the guest can pay. */
+  /** Above 0 when more is tendered than `amount`. */
   compare(amount: number): number {
-    const coin = this.isInBase ? this.digits : num(this.selectedCurrency.digitsafterdecimal);
-    const digits = Math.min(this.digits, coin);
-    return roundTo(this.tendered, digits) - roundTo(amount, digits);
+    return roundTo(this.tendered, this.digits) - roundTo(amount, this.digits);
   }
 
   toBase(amount: number): number {
@@ -105,21 +108,24 @@ export class TenderEntry {
     this.put(String(tidy(this.baldue + change - due, this.baldue)));
   }
 
-  /** What was tendered is converted along. */
+  /** What was tendered is converted along, as far as there are coins for it. The whole balance stays the whole. */
   currencyChange(currency: Currency): void {
+    const isWhole = this.compare(this.baldue) === 0;
     const inBase = this.toBase(this.tendered);
     this.selectedCurrency = currency;
     this.activeDenomination = denominationsOf(currency);
-    this.put(String(this.fromBase(inBase)));
+    this.put(String(isWhole ? this.baldue : roundTo(this.fromBase(inBase), this.digits)));
   }
 
   addDigit(key: string): void {
     const typed = this.isTyped ? this.moneytender : '';
     const decimals = typed.split('.').at(1);
-    if (decimals !== undefined && (key === '.' || decimals.length >= MOST_DECIMALS)) return;
+    if (key === '.' && decimals !== undefined) return;
+    const taken = decimals === undefined ? key : key.slice(0, this.digits - decimals.length);
+    if (!taken) return;
     this.isTyped = true;
     if (decimals === undefined && !num(typed)) this.moneytender = key === '.' ? '0.' : key;
-    else if (typed.length < LONGEST) this.moneytender = typed + key;
+    else if (typed.length < LONGEST) this.moneytender = typed + taken;
   }
 
   addSpecialDigit(denomination: string): void {

@@ -14,14 +14,20 @@ export type Tender = Omit<PaymentEntry, 'amount'> & Partial<PaymentTypeRecord>;
 const CASH_BY_DEFAULT = 4;
 const WITH_DEFAULT_TENDER: readonly OrderTypeName[] = ['DINEIN', 'TAKEAWAY', 'DELIVERY'];
 
-/** Back offices differ in the letter case of the kinds. */
-export function kindOf({ paymenttype }: { paymenttype: string }): string {
-  const kind = paymenttype.toUpperCase();
-  return kind === 'EXTERNALPOSTING' ? 'POSTING' : kind;
+interface Paid {
+  paymenttype?: string | null;
 }
 
-export const isExternalPosting = ({ paymenttype }: { paymenttype: string }): boolean =>
-  paymenttype.toUpperCase() === 'EXTERNALPOSTING';
+/** Back offices differ in the letter case of the kinds, so nothing else compares them. */
+const inCapitals = ({ paymenttype }: Paid) => paymenttype?.toUpperCase() ?? '';
+
+export const kindOf = (paid: Paid): string => (isExternalPosting(paid) ? 'POSTING' : inCapitals(paid));
+
+/** To an outside hotel system. */
+export const isExternalPosting = (paid: Paid): boolean => inCapitals(paid) === 'EXTERNALPOSTING';
+
+/** To a room in the hotel's own system, which has no request to take it back. */
+export const isOwnPosting = (paid: Paid): boolean => inCapitals(paid) === 'POSTING';
 
 export const isGatewayTender = (tender: Omit<PaymentEntry, 'amount'>): boolean =>
   kindOf(tender) === 'BANK' && isOn(tender.cardprocessing) && !!tender.jsondata;
@@ -52,7 +58,7 @@ export class TenderOffer {
     const { credit } = this.settings;
     if (kind === 'CITYLEDGER') return !this.named || isBlank(credit) || isOn(credit);
     return this.methodsOf(kind).some(({ paymenttype }) =>
-      this.named ? this.named.has(paymenttype.toUpperCase()) : !num(credit),
+      this.named ? this.named.has(inCapitals({ paymenttype })) : !num(credit),
     );
   }
 

@@ -1,5 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import { text } from '../../../core/texts/text.ts';
+import { isChanged } from '../../../order/engine/kitchen.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderPrinter } from '../../../order/ports.ts';
@@ -31,6 +33,7 @@ export class OrderPrints {
 
   /** The tickets show what was new in `sent`, under the number that `saved` has been given. */
   printAfterSave(plan: PrintPlan, sent: OrderRecord, saved: OrderRecord): void {
+    this.tellChanged(sent);
     if (plan.tickets) printTickets(this.orderPrinter, sent, saved);
     if (plan.bill === 'onSave')
       this.orderPrinter.printingWrapper(
@@ -44,15 +47,23 @@ export class OrderPrints {
   async printAfterPosting(entry: UnsavedOrderEntry, withPrint: boolean): Promise<void> {
     if (!hasChanged(entry)) return;
     const posted = entry.modified;
-    if (differs(posted.orderdata, entry.original.orderdata)) {
-      this.orderPrinter.printKot(structuredClone(posted), false, true);
-      this.orderPrinter.printCheckersKot(structuredClone(posted));
-    }
+    this.tellChanged(posted);
+    if (differs(posted.orderdata, entry.original.orderdata)) printTickets(this.orderPrinter, posted, posted);
     const { foliounkid } = posted.guestdata;
     const receipt =
       foliounkid && this.internetService.online
         ? await this.orderOp.getOrderOnlineData(foliounkid).catch(this.failures.log)
         : posted;
     if (receipt) this.orderPrinter.printingWrapper('settleOrder', receipt, withPrint);
+  }
+
+  /** An allergy, perhaps. No ticket says it, so somebody has to. */
+  private tellChanged({ orderdata }: OrderRecord): void {
+    const names = [...new Set(orderdata.filter(isChanged).map((line) => line.product_name))].join(', ');
+    if (names)
+      this.failures.tell(
+        text('order.lbl_kitchen_not_told'),
+        `${text('order.lbl_changed_after_ticket')} ${names}`,
+      );
   }
 }

@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { isUnanswered, messageOf, Refusal } from '../../../core/api/refusal.ts';
+import { isUnanswered, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { DatabaseService } from '../../../core/database/database.service.ts';
 import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
-import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
+import { MAY_HAVE_ARRIVED, quantitiesOf } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
@@ -15,6 +15,7 @@ import { type OrderKeeper, SettlementDialog } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
 import { dayOf } from '../../../order/roads/day-close.rules.ts';
 import { CHANGED_ELSEWHERE } from '../../../order/roads/save.rules.ts';
+import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
 import { Failures } from '../../../ui/failures.ts';
@@ -92,8 +93,7 @@ export class OrderSaving {
 
   quickPay(paid: OrderRecord): Promise<void> {
     this.orderSwitch.adopt(paid);
-    this.customerDisplayService.orderSettled(paid, {});
-    return this.finishOrder('quickPay');
+    return this.finishOrder('quickPay', false, {});
   }
 
   async openSettlePanel(): Promise<void> {
@@ -103,8 +103,8 @@ export class OrderSaving {
     // Also with a balance left: the payments that were taken wait on the order for its next save.
     this.orderSwitch.adopt(result.data);
     if (this.orderOp.calculateOrderAmount(result.data).baldue !== 0) return;
-    this.customerDisplayService.orderSettled(result.data, result.changeDue);
-    return this.finishOrder(result.settleOrderWithPrint ? 'settleOrderWithPrint' : 'settleOrderWithNoPrint');
+    const action = result.settleOrderWithPrint ? 'settleOrderWithPrint' : 'settleOrderWithNoPrint';
+    return this.finishOrder(action, false, result.changeDue ?? {});
   }
 
   /** A room posting has saved the order already. */
@@ -119,7 +119,8 @@ export class OrderSaving {
     return this.leaving.afterSave();
   }
 
-  private async finishOrder(action: FinishAction, print = false): Promise<void> {
+  /** With `change` the order is paid, which the guest reads once it is saved. */
+  private async finishOrder(action: FinishAction, print = false, change?: ChangeShown): Promise<void> {
     if (this.underWay) return;
     const entry = this.orders.current;
     this.underWay = true;
@@ -130,6 +131,7 @@ export class OrderSaving {
     if (!result) return this.strip.redraw();
 
     const { sent, saved } = result;
+    if (change) this.customerDisplayService.orderSettled(sent, change);
     const plan = printPlan(sent, entry.original, action, print);
     this.tellSaved(saved, action);
     this.strip.noteSaved(saved);
@@ -157,8 +159,7 @@ export class OrderSaving {
     entry: UnsavedOrderEntry,
     action: FinishAction,
   ): Promise<{ sent: OrderRecord; saved: OrderRecord } | undefined> {
-    let reason: string;
-    let mayHaveArrived = false;
+    let failure: unknown;
     try {
       this.checkPayments(entry.modified);
       await this.stamp(entry);
@@ -172,14 +173,13 @@ export class OrderSaving {
       // It has its answer now: an equal change at the back office is somebody else's.
       entry.modified.pushed = MAY_HAVE_ARRIVED;
       this.orders.outdated.add(entry);
-      reason = CHANGED_ELSEWHERE;
-    } catch (failure) {
-      this.failures.log(failure);
-      reason = messageOf(failure) || 'The order was not saved.';
-      mayHaveArrived = failure instanceof Refusal && isUnanswered(failure.reply);
+      failure = new Refusal(CHANGED_ELSEWHERE, result);
+    } catch (error) {
+      failure = error;
     }
+    const mayHaveArrived = failure instanceof Refusal && isUnanswered(failure.reply);
     if (action === 'quickPay' && !mayHaveArrived) takeBackQuickPay(entry);
-    this.failures.tell('Error While saving Order', reason);
+    this.failures.reportUnsaved(failure);
     return undefined;
   }
 
@@ -192,7 +192,12 @@ export class OrderSaving {
   private async stamp(entry: UnsavedOrderEntry): Promise<void> {
     const header = entry.modified.guestdata;
     // An earlier attempt may have arrived: its answer was lost, or a crash cut it off.
-    if (entry.modified.draft) entry.modified.pushed ??= { ...MAY_HAVE_ARRIVED, cutOff: entry.attempted };
+    if (entry.modified.draft)
+      entry.modified.pushed ??= {
+        ...MAY_HAVE_ARRIVED,
+        cutOff: entry.attempted,
+        quantities: quantitiesOf(entry.attempted ?? []),
+      };
     if (hasChanged(entry)) {
       header.updated_at = DateTimeUtil.getUTCDateTimeString();
       header.modified_datetime = dateTimeText(new Date());

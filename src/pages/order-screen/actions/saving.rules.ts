@@ -15,7 +15,7 @@ export interface PrintPlan {
 }
 
 /** Long enough to read the order's number and call it out. */
-export const SAVED_NOTICE_MS = 4000;
+export const SAVED_NOTICE_MS = 2000;
 
 const PRINT_COUNTERS = new Set(['receipt_print_counter', 'guestcheck_print_counter', 'captainPrint']);
 const DEFAULT_PRINT_DELAY_MS = 1000;

@@ -13,6 +13,7 @@ import { OrderService } from '../../../../order/order.service.ts';
 import { Failures } from '../../../../ui/failures.ts';
 import { paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
 import type { AskedTender } from '../../../../order/roads/tender-checks.ts';
+import { HeldDishes } from '../../../../services/order-actions/held-dishes.service.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
 import { CardDialogs } from '../card-dialogs.ts';
 import { type AccountCharge, AccountChargeService } from './account-charge.service.ts';
@@ -32,28 +33,33 @@ export class QuickPayService {
   private readonly loader = inject(LoaderService);
   private readonly orderOp = inject(OrderService);
   private readonly cardDialogs = inject(CardDialogs);
+  private readonly heldDishes = inject(HeldDishes);
   private readonly accountChargeService = inject(AccountChargeService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  canQuickPay(baldue: number): boolean {
-    return baldue > 0 && this.common.hasPrivilege(Privilege.quickPay);
+  /** Whether the user may take the whole balance of such an order at once. */
+  isOffered({ guestdata }: OrderRecord): boolean {
+    if (guestdata.ordertype === 'NOCHARGE') return false;
+    const needed =
+      guestdata.ordertype === 'ROOMSERVICE'
+        ? [Privilege.finishOrder, Privilege.settleOrder]
+        : [Privilege.quickPay];
+    return needed.every((right) => this.common.hasPrivilege(right));
   }
 
-  /** Guestline also wants to hear of an order that costs nothing. */
-  canPostAndFinish(baldue: number): boolean {
-    return (
-      (baldue > 0 || this.common.isPMSActive('GUESTLINE')) &&
-      this.common.hasPrivilege(Privilege.finishOrder) &&
-      this.common.hasPrivilege(Privilege.settleOrder)
-    );
+  /** A service charge alone is no order. Guestline also wants to hear of one that costs nothing. */
+  canPay(order: OrderRecord, baldue: number): boolean {
+    const isForGuestline =
+      order.guestdata.ordertype === 'ROOMSERVICE' && this.common.isPMSActive('GUESTLINE');
+    return order.orderdata.some(isLive) && (baldue > 0 || isForGuestline) && this.isOffered(order);
   }
 
   /** Adds a payment in the order type's default tender. Saving is the page's. */
   async quickSettle(order: OrderRecord): Promise<OrderRecord> {
     const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
     if (!order.orderdata.some(isLive)) throw this.warning(text('order.lbl_atleastoneitem'));
-    if (!this.canQuickPay(baldue)) throw this.failures.refusal('Warning', NO_PERMISSION);
+    if (!this.canPay(order, baldue)) throw this.failures.refusal('Warning', NO_PERMISSION);
     if (totalPaid && this.orderOp.allowRoomPosting(order.paymentdata)) throw this.partlyPaid();
 
     // Before any question, so that nobody answers them in vain.
@@ -62,6 +68,7 @@ export class QuickPayService {
       isOn(row.isbasecurrency),
     );
     if (!currency) throw this.warning(text('order.lbl_no_base_currency'));
+    await this.heldDishes.confirmPayment(order);
 
     await this.askForGuest(order);
     await this.orderOp.askAdditionalInfo(tender, tender.paymenttype);
@@ -75,8 +82,9 @@ export class QuickPayService {
   async postnFinish(order: OrderRecord): Promise<OrderRecord> {
     const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
     if (order.orderdata.length === 0) throw this.warning(text('order.lbl_notplacedorderyet'));
-    if (!this.canPostAndFinish(baldue)) throw this.failures.refusal("Can't continue", NO_PERMISSION);
+    if (!this.canPay(order, baldue)) throw this.failures.refusal("Can't continue", NO_PERMISSION);
     if (totalPaid) throw this.partlyPaid();
+    await this.heldDishes.confirmPayment(order);
     // The posting closes it.
     this.loader.showLoader();
     try {

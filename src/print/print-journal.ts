@@ -1,0 +1,161 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../core/common.ts';
+import { StorageService } from '../core/records/storage.service.ts';
+import { claimTab, THIS_TAB } from '../core/this-tab.ts';
+import type { OrderPrint } from './cloud-print.ts';
+import type { PrintedOrder } from './engine/print-records.ts';
+import type { Outcome } from './outcome.ts';
+
+declare module '../core/records/stored-records.ts' {
+  interface StoredRecords {
+    printJournal: JournalEntry[];
+  }
+}
+
+export interface JournalEntry {
+  /** The same for the same news of the same order. */
+  mark: string;
+  /** Milliseconds since 1970. */
+  at: number;
+  /** Until every printer has it. */
+  job?: OrderPrint;
+  outlet?: string;
+  tab?: string;
+  /** By device. */
+  got?: Partial<Record<string, Outcome>>;
+  /** It was printed some time ago, for what is the same news: what comes now comes out marked. */
+  isRepeat?: boolean;
+  /** The user is asked what becomes of it. */
+  failed?: boolean;
+}
+
+const REMEMBERED = 90;
+const MOST_WAITING = 60;
+/** After so long, the kitchen may have heard of it some other way, so that nothing prints without a question. */
+const PRINTS_BY_ITSELF_MS = 60 * 60_000;
+const ASKED_FOR_MS = 12 * PRINTS_BY_ITSELF_MS;
+
+/**
+ * Keeps each print of an order until its printers have it, so that it outlives a reload or a crash, and remembers
+ * the last ones, so that the same news comes out a second time only with a mark.
+ */
+@Injectable({ providedIn: 'root' })
+export class PrintJournal {
+  private readonly storage = inject(StorageService);
+  private readonly common = new Common();
+  private readonly underWay = new Set<string>();
+
+  /** Nothing while the very same news is on its way. */
+  note(job: OrderPrint): JournalEntry | undefined {
+    const mark = markOf(job) ?? String(this.common.getHashCode());
+    const earlier = this.entries.find((entry) => entry.mark === mark);
+    // The same items may well be moved to the same table twice.
+    const isRepeat = !!earlier && !earlier.job && !job.printData.guestdata.transferMessage;
+    return this.begin({
+      got: earlier?.got,
+      isRepeat,
+      mark,
+      at: Date.now(),
+      job,
+      outlet: this.common.getOutletID(),
+    });
+  }
+
+  /** Takes up a print that was left over. */
+  begin(entry: JournalEntry): JournalEntry | undefined {
+    if (this.underWay.has(entry.mark)) return undefined;
+    this.underWay.add(entry.mark);
+    void claimTab(THIS_TAB);
+    return this.store({ ...entry, tab: THIS_TAB, failed: undefined });
+  }
+
+  /** What the device has got by now. */
+  mark(entry: JournalEntry, device: string, outcome: Outcome): void {
+    if (entry.got?.[device] === outcome) return;
+    entry.got = { ...entry.got, [device]: outcome };
+    this.store(entry);
+  }
+
+  /** The print waits for the next session. */
+  leave({ mark }: JournalEntry): void {
+    this.underWay.delete(mark);
+  }
+
+  /** With `failed` the user is asked. Without, only the mark of news is kept. */
+  end(entry: JournalEntry, failed = false): void {
+    this.underWay.delete(entry.mark);
+    if (failed) this.store({ ...entry, failed });
+    else
+      this.write([
+        ...this.without(entry),
+        ...(markOf(entry.job!) ? [{ mark: entry.mark, at: entry.at }] : []),
+      ]);
+  }
+
+  /** Takes over what tabs that are gone have left. */
+  async inherit(): Promise<void> {
+    for (const tab of new Set(this.entries.flatMap((entry) => (entry.job && entry.tab) || []))) {
+      if (tab === THIS_TAB || !(await claimTab(tab))) continue;
+      this.write(this.entries.map((entry) => (entry.tab === tab ? { ...entry, tab: THIS_TAB } : entry)));
+    }
+  }
+
+  /** What waits of this outlet's prints, either to be printed or, with `failed`, for the user's answer. */
+  get leftOver(): JournalEntry[] {
+    const outlet = this.common.getOutletID();
+    const isOld = ({ at }: JournalEntry) => Date.now() - at > PRINTS_BY_ITSELF_MS;
+    return this.entries
+      .filter((entry) => entry.job && entry.outlet === outlet && entry.tab === THIS_TAB)
+      .filter(({ mark }) => !this.underWay.has(mark))
+      .map((entry) => ({ ...entry, failed: !!entry.failed || isOld(entry) }));
+  }
+
+  private get entries(): JournalEntry[] {
+    return (this.storage.read('printJournal') ?? []).filter(({ at }) => Date.now() - at < ASKED_FOR_MS);
+  }
+
+  private without({ mark }: JournalEntry): JournalEntry[] {
+    return this.entries.filter((entry) => entry.mark !== mark);
+  }
+
+  private store(entry: JournalEntry): JournalEntry {
+    this.write([...this.without(entry), entry]);
+    return entry;
+  }
+
+  private write(entries: JournalEntry[]): void {
+    const waiting = entries.filter(({ job }) => job).slice(-MOST_WAITING);
+    const done = entries.filter(({ job }) => !job).slice(-REMEMBERED);
+    try {
+      this.storage.add('printJournal', [...done, ...waiting]);
+    } catch {
+      // A full store must not keep the ticket from the kitchen.
+    }
+  }
+}
+
+/** Only news has one: whoever asks for a copy twice gets two. */
+function markOf({ type, isReprint, printData }: OrderPrint): string | undefined {
+  if (isReprint || type === 'guestCheck' || type === 'printReceipt') return undefined;
+  return `${type} ${contentMark(printData)}`;
+}
+
+function contentMark({ guestdata, orderdata }: PrintedOrder): string {
+  const lines = orderdata.map((line) => [
+    [
+      line.hash_code,
+      line.itemorderid,
+      line.quantity,
+      line.addFlag,
+      line.difference,
+      line.void,
+      line.canPrintVoidKOT,
+    ],
+    [line.hold, line.holdcourse, line.remark, line.heard],
+    line.modifier.map((modifier) => [modifier.quantity, modifier.oldquantity, modifier.void]),
+  ]);
+  let sum = 0;
+  for (const sign of JSON.stringify([guestdata.transferMessage, lines]))
+    sum = (sum * 131 + sign.charCodeAt(0)) % 68_719_476_731;
+  return `${guestdata.guestunkid} ${sum}`;
+}

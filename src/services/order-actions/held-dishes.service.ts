@@ -1,0 +1,28 @@
+import { inject, Injectable } from '@angular/core';
+import { text } from '../../core/texts/text.ts';
+import { findOrderTotal } from '../../order/engine/find-order-total.ts';
+import { isHeld } from '../../order/engine/kitchen.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
+
+/** Guests pay for everything on the order, and nobody looks at a paid one again. */
+@Injectable({ providedIn: 'root' })
+export class HeldDishes {
+  private readonly zqAlert = inject(AlertService);
+
+  /** Asks before a payment whether the kitchen has been forgotten. Rejects without a reason on a no. */
+  async confirmPayment(order: OrderRecord): Promise<void> {
+    const held = order.orderdata.filter((line) => isLive(line) && isHeld(line));
+    // Of a copy: summing marks saved charges as changed.
+    if (!held.length || findOrderTotal(structuredClone(order)).baldue <= 0) return;
+    const names = new Set(held.map((line) => escapeHtml(line.product_name)));
+    const goesOn = await this.zqAlert.askConfirmation({
+      title: text('order.lbl_held_and_paid'),
+      message: `${text('order.lbl_still_held')}<br><b>${[...names].join(', ')}</b>`,
+      primaryButton: text('order.lbl_pay'),
+    });
+    if (!goesOn) throw undefined;
+  }
+}
