@@ -110,7 +110,7 @@ test('the guest follows the order on the customer display and the pole', async (
   const [customer, pole] = [desk.locator('#customer'), desk.locator('#pole')];
   await page.bringToFront();
   await openOrderScreen(page);
-  await expect(pole).toHaveText(/Tavlo Veltra|Welcome/);
+  await expect(pole).toHaveText(/Welcome/);
 
   await tapItem(page, 'Mains', RIBS);
   await expect(customer).toContainText(`1 ${RIBS}`);
@@ -123,6 +123,15 @@ test('the guest follows the order on the customer display and the pole', async (
   await button(page, 'Retry Now').click();
   await expect(customer).toContainText(`2 ${RIBS}`);
 
+  await page.reload();
+  await expect(pole).toContainText(RIBS);
+
+  // What was refused isn't paid, on no display.
+  await office.demo('faults', { path: 'order/save', kind: 'reply', reply: { status: 'error' } });
+  await page.getByRole('button', { name: /^Quick pay/ }).tap();
+  await dismissAlert(page, 'The order was not saved');
+  await expect(customer).toContainText(`2 ${RIBS}`);
   await quickPay(page);
+  await expect(customer).toContainText('Change');
   await expect(pole).toContainText('Thank You');
 });

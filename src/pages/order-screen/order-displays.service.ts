@@ -21,7 +21,8 @@ export class OrderDisplays {
     const { eventListener, destroyRef, pole, customerDisplay } = this;
     pole.updateStatus(this.storage.read('pole-display-connection') ?? '');
     pole.setPoleDisplay(this.storage.read('APP_terminalMapping') ?? []);
-    pole.showWelcomeMsg();
+    this.greetOnPole();
+    eventListener.subscribe('pole:connected', () => this.greetOnPole(), destroyRef);
     eventListener.subscribe('item:punchedItem', (item) => this.displayOnPole(item.product_name), destroyRef);
     eventListener.subscribe(
       'cds:connection-status',
@@ -32,6 +33,12 @@ export class OrderDisplays {
       pole.showDisplayText();
       customerDisplay.orderClosed();
     });
+  }
+
+  /** After a reload the order may have lines. */
+  private greetOnPole(): void {
+    if (this.orders.order.orderdata.length) this.displayOnPole();
+    else this.pole.showWelcomeMsg();
   }
 
   /** The total, under the text or else the name of the last line. */

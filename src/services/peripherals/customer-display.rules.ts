@@ -16,6 +16,9 @@ export interface CdsLine {
   modifiers: CdsLine[];
 }
 
+/** The `data` of "order-detail". */
+export type CdsOrder = ReturnType<typeof generateCDSObject>;
+
 /** What the settlement dialog has shown of the change, in its own texts. */
 export interface ChangeShown {
   show?: boolean | number | string;
@@ -35,7 +38,6 @@ const isLive = (line: { void?: number | string }) => !Number(line.void);
 const isShown = (line: { void?: number | string; printon_receipt?: number | string }) =>
   isLive(line) && isOn(line.printon_receipt);
 
-/** The `data` of "order-detail". */
 export function generateCDSObject(order: OrderRecord, totals: OrderTotals, base: MoneyFormat) {
   const money = (amount: number) => getFormattedAmount(amount, base);
   const line = (itemName: string, price: number, quantity: number, net: number, gross: number): CdsLine => ({

@@ -12,6 +12,7 @@ import { type DisplayConnection, DisplaySocket } from '../../platform/displays/d
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import type { Notice } from '../../ui/alert/notices.ts';
 import {
+  type CdsOrder,
   type ChangeShown,
   generateCDSObject,
   type MoneyFormat,
@@ -27,6 +28,8 @@ declare module '../../core/event-bus.ts' {
 
 const RETRIES = 3;
 const RETRY_STEP_S = 10;
+/** So long the guest can read the change. */
+const SETTLED_MS = 3000;
 
 const lostText = (seconds: number) =>
   `Lost connection to Customer Display, retrying in 00:${padZero(seconds)}`;
@@ -48,6 +51,8 @@ export class CustomerDisplayService {
   private countdown?: ReturnType<typeof setInterval>;
   private notice?: Notice;
   private previousSendDetail = '';
+  /** Since a settlement, what came after it. */
+  private held?: { timer: ReturnType<typeof setTimeout>; isClosed?: boolean; next?: CdsOrder };
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.disconnectCDS());
@@ -60,6 +65,7 @@ export class CustomerDisplayService {
 
   /** No retry follows, and one that was due is called off. */
   disconnectCDS(): void {
+    this.endHold();
     this.hangUp();
     this.endNotice();
     this.canConnectCDS = false;
@@ -74,10 +80,13 @@ export class CustomerDisplayService {
   sendOrderDetailToCDS(order: OrderRecord): void {
     if (!this.isCDSConnected) return;
     const data = generateCDSObject(order, this.totalsOf(order), this.baseCurrency);
-    const detail = JSON.stringify(data);
-    if (detail === this.previousSendDetail) return;
-    this.previousSendDetail = detail;
-    this.send('order-detail', data);
+    const { held } = this;
+    if (!held) return this.sendDetail(data);
+    // Perhaps the paid order itself.
+    if (JSON.stringify(data) === this.previousSendDetail) return;
+    const isFirstItem = held.next?.items.length === 0 && data.items.length > 0;
+    held.next = data;
+    if (isFirstItem) this.endHold();
   }
 
   orderSettled(order: OrderRecord, changeDue?: ChangeShown): void {
@@ -92,13 +101,34 @@ export class CustomerDisplayService {
             format: this.storage.read('APP_currency')?.[payment.currencyunkid ?? ''] ?? base,
           }
         : { amount: num(payment.amount), format: base };
+    this.endHold();
     this.send('order-settled', settlementOf(this.totalsOf(order).finalTotal, base, tendered, changeDue));
+    this.held = { timer: setTimeout(() => this.endHold(), SETTLED_MS) };
   }
 
   orderClosed(): void {
     if (!this.isCDSConnected) return;
+    if (this.held) {
+      Object.assign(this.held, { isClosed: true, next: undefined });
+      return;
+    }
     this.previousSendDetail = '';
     this.send('order-closed', {});
+  }
+
+  private endHold(): void {
+    const { held } = this;
+    this.held = undefined;
+    clearTimeout(held?.timer);
+    if (held?.isClosed) this.orderClosed();
+    if (held?.next) this.sendDetail(held.next);
+  }
+
+  private sendDetail(data: CdsOrder): void {
+    const detail = JSON.stringify(data);
+    if (!this.isCDSConnected || detail === this.previousSendDetail) return;
+    this.previousSendDetail = detail;
+    this.send('order-detail', data);
   }
 
   private get baseCurrency(): MoneyFormat {

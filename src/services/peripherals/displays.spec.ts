@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { blankOrder, type OrderHeader } from '../../order/engine/order-record.ts';
+import { blankOrder, type OrderHeader, type PaymentLine } from '../../order/engine/order-record.ts';
 import type { ShellBridge } from '../../platform/native-bridges.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -102,6 +102,39 @@ describe('the customer display', () => {
       data ? (JSON.parse(data) as { event: string }).event : [],
     );
     expect(events).toEqual(['order-detail', 'order-closed', 'order-detail', 'order-detail']);
+  });
+
+  it('leaves the change in sight for three seconds, or until the next order has an item', () => {
+    const order = (...orderdata: object[]) =>
+      ({ ...blankOrder({ type: 2 } as OrderHeader), orderdata }) as never;
+    const payment: Partial<PaymentLine> = { amount: 20, type: 'Cash' };
+    const paid = { ...blankOrder({ type: 2 } as OrderHeader), paymentdata: [payment as PaymentLine] };
+    const tea = {
+      product_name: 'Tea',
+      quantity: 1,
+      printon_receipt: '1',
+      tax: [],
+      discount: [],
+      modifier: [],
+    };
+    const shown = () =>
+      sent.splice(0).flatMap(([, { data }]) => (data ? (JSON.parse(data) as { event: string }).event : []));
+    const settle = () => {
+      cds.orderSettled(paid, {});
+      cds.orderClosed();
+      cds.sendOrderDetailToCDS(order());
+      expect(shown()).toEqual(['order-settled']);
+    };
+    fromShell('cds-connected');
+    settle();
+    vi.advanceTimersByTime(3000);
+    expect(shown()).toEqual(['order-closed', 'order-detail']);
+    settle();
+    cds.sendOrderDetailToCDS(order(tea));
+    expect(shown()).toEqual(['order-closed', 'order-detail']);
+    settle();
+    cds.disconnectCDS();
+    expect(shown()).toEqual(['order-closed', 'order-detail']);
   });
 });
 

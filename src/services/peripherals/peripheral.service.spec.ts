@@ -121,3 +121,18 @@ it("the shell's print server is started, and gets a message with every page", ()
     },
   ]);
 });
+
+it('changes and removes the device that was chosen, wherever another tab has moved it to', async () => {
+  const terminal = TestBed.inject(TerminalDevices);
+  const printer = (devicename: string) => ({ devicetype: 'MINIREPORT', devicename });
+  await terminal.saveDevices(['Bar', 'Terrace', 'Kitchen'].map(printer));
+  const [, terrace, kitchen] = terminal.devices;
+  await terminal.saveDevices([terrace, kitchen]);
+  const names = () => terminal.devices.map(({ devicename }) => devicename);
+
+  await terminal.change(terrace, printer('Garden'));
+  expect(names()).toEqual(['Garden', 'Kitchen']);
+  await expect(terminal.change(terrace)).rejects.toThrow('changed or deleted in another tab');
+  await terminal.change(kitchen);
+  expect(names()).toEqual(['Garden']);
+});

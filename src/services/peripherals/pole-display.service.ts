@@ -5,6 +5,13 @@ import { PolePort } from '../../platform/displays/pole-port.ts';
 import { settingOf } from './device-templates.ts';
 import { POLE_TEXTS } from './pole-texts.ts';
 
+declare module '../../core/event-bus.ts' {
+  interface AppEvents {
+    /** Its port opens after a sign-in, when the first page may stand already. */
+    'pole:connected': undefined;
+  }
+}
+
 const HOLD_MS = 2000;
 
 /** The two rows of text on a pole at the desktop's till. The session opens its port. */

@@ -1,9 +1,11 @@
 import { inject, Injectable } from '@angular/core';
+import { Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import type { TerminalPrintSettings, TerminalRow } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type JsonText, parseJson, sameId } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { Failures } from '../../ui/failures.ts';
 import { templateIds } from './device-templates.ts';
@@ -32,6 +34,16 @@ export class TerminalDevices {
       this.storage.read('terminalCommonSetting') ?? this.common.getTerminalConfig().commonsetting;
     const settings = typeof stored === 'string' ? parseJson<TerminalPrintSettings[]>(stored)?.[0] : stored;
     return Object.fromEntries(Object.entries(settings ?? {}).filter(([name]) => PRINT_SETTING.test(name)));
+  }
+
+  /** Puts `device` in the place of `old`, adds it when there is no old one, or removes the old one. */
+  async change(old?: PeripheralDevice, device?: PeripheralDevice): Promise<boolean> {
+    const devices = [...this.devices];
+    // Another tab may have changed the list since this device was chosen from it.
+    const place = old ? devices.findIndex((other) => isSame(other, old)) : devices.length;
+    if (place < 0) throw new Refusal(text('terminal.lbl_device_changed'));
+    devices.splice(place, 1, ...(device ? [device] : []));
+    return this.saveDevices(devices);
   }
 
   /** False when the list is saved, but its templates couldn't be fetched. */
@@ -100,3 +112,5 @@ export class TerminalDevices {
     );
   }
 }
+
+const isSame = (a: PeripheralDevice, b: PeripheralDevice): boolean => JSON.stringify(a) === JSON.stringify(b);

@@ -30,13 +30,14 @@ export class CloudPrintNotices {
   linkChanged({ outletunkid, terminalunkid }: CloudPrintLink): void {
     const terminal = this.storage.read('selectedTerminal');
     if (!terminal || !sameId(outletunkid, terminal.outletunkid)) return;
+    // One that is newer than this session has no name here, but prints all the same.
     const server = this.storage.read('APP_terminal')?.find((row) => sameId(row.terminalunkid, terminalunkid));
     const name = server?.terminal_name ?? '';
     this.storeLink({ outletunkid, terminalunkid }, name);
     this.storage.add('selectedTerminal', { ...terminal, cloudserver_terminalunkid: terminalunkid });
     const device = this.storage.read('appSetting');
     if (device && !AppPlatform.isWeb)
-      this.storage.add('appSetting', { ...device, print_via_cloudserver: server ? 1 : 0 });
+      this.storage.add('appSetting', { ...device, print_via_cloudserver: terminalunkid ? 1 : 0 });
     this.eventListener.publish('cloudprint:update-cloudprint-name', name);
   }
 

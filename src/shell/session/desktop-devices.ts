@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -12,6 +13,7 @@ import { Failures } from '../../ui/failures.ts';
 @Injectable({ providedIn: 'root' })
 export class DesktopDevices {
   private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
   private readonly desktopShell = inject(DesktopShell);
   private readonly polePort = inject(PolePort);
   private readonly terminalDevices = inject(TerminalDevices);
@@ -36,6 +38,7 @@ export class DesktopDevices {
     this.setPoleState('connected');
     this.poleDisplay.setPoleDisplay([device]);
     this.poleDisplay.showDisplayText();
+    this.eventListener.publish('pole:connected');
   }
 
   /** A device that is its own terminal tells the back office where the shell keeps the logo. */
