@@ -88,6 +88,16 @@ export default defineConfig(
     plugins: { house: { rules: { 'imports-go-down': importsGoDown } } },
     rules: { 'house/imports-go-down': 'error', ...forbid('^@capacitor', 'Ask src/platform.') },
   },
+  {
+    files: ['src/shell/{alerts,header,menu,popovers}/**/*.ts'],
+    ignores: ['**/*.spec.ts'],
+    rules: {
+      'no-restricted-properties': [
+        'error',
+        { property: 'setRoot', message: 'It goes past a page with unsaved work: use `leaveTo`.' },
+      ],
+    },
+  },
   { files: ['src/platform/**'], rules: { '@typescript-eslint/no-restricted-imports': 'off' } },
   {
     files: ['src/*/engine/**/*.ts'],

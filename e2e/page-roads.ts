@@ -1,3 +1,4 @@
+import { expect, type Page } from '@playwright/test';
 import type { PageName } from '../src/shell/pages.ts';
 
 /** A page's element, then what is pressed from the user's first page on: selectors, or the names of buttons. */
@@ -107,3 +108,10 @@ export const pressing = (step: string): string => `(() => {
   if (isFree) shown.click();
   return isFree;
 })()`;
+
+export async function press(page: Page, name: string, ...presses: string[]): Promise<void> {
+  for (const step of presses) {
+    await expect(page.locator('.loader')).toHaveCount(0);
+    await expect.poll(() => page.evaluate<boolean>(pressing(step)), `${name}: ${step}`).toBe(true);
+  }
+}

@@ -62,6 +62,14 @@ export async function expectFirstPage(page: Page): Promise<void> {
   await expect(page.locator('.loader')).toHaveCount(0);
 }
 
+/** By the menu under the user's name. */
+export async function logOut(page: Page): Promise<void> {
+  await page.locator('header .who').last().click();
+  await button(page.locator('user-action'), 'Log out').click();
+  await button(page.getByRole('alertdialog'), 'Log out').click();
+  await expect(page.locator('page-login').last()).toBeVisible();
+}
+
 function firstPage(page: Page): Locator {
   return page.locator(`ion-nav > .ion-page:not(${ENTRY_PAGES}, .ion-page-invisible)`);
 }

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import type { PageName } from '../src/shell/pages.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
-import { BAR, KITCHEN, pressing, type Road, STORE } from './page-roads.ts';
+import { BAR, KITCHEN, press, type Road, STORE } from './page-roads.ts';
 import { fallBehind } from './shift-steps.ts';
 import { button, expectFirstPage, field, setFirstPage, signIn, submitLogin } from './steps.ts';
 
@@ -113,13 +113,6 @@ async function look(page: Page, name: string): Promise<string[]> {
       );
   }
   return found;
-}
-
-async function press(page: Page, name: string, ...presses: string[]): Promise<void> {
-  for (const step of presses) {
-    await expect(page.locator('.loader')).toHaveCount(0);
-    await expect.poll(() => page.evaluate<boolean>(pressing(step)), `${name}: ${step}`).toBe(true);
-  }
 }
 
 async function walk(page: Page, roads: Partial<Record<PageName, Road>>): Promise<void> {

@@ -5,7 +5,9 @@ import type { Page } from '@playwright/test';
 import { stampCacheWorker } from '../scripts/cache-worker.js';
 import { APP_DIR } from './back-office.ts';
 import { expect, test as base } from './fixtures.ts';
+import { press, save, tapItem } from './order-steps.ts';
 import { button, INSTALL, keptOffline } from './steps.ts';
+import { landOn, openFromMenu } from './summary-steps.ts';
 
 /** The back office serves a copy of the application, which a story may replace with a new build. */
 const test = base.extend<{ site: string }>({
@@ -68,6 +70,34 @@ test('a new build reloads the page; one that stays keeps its own files', async (
   await staying.close();
   await page.reload();
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual([`veltra-web-${id}`]);
+});
+
+test('a new build waits until a typed order is saved, and leaves its user on the page that he is on', async ({
+  page,
+  office,
+  site,
+}) => {
+  test.slow();
+  await landOn(page, office, '0');
+  await keptOffline(page, { timeout: 60_000 });
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Salads', 'Greek salad');
+  let loads = 0;
+  page.on('load', () => loads++);
+  writeFileSync(join(site, 'new-dialog.js'), 'export default "new"');
+  const { id } = stampCacheWorker(site);
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready).update());
+  await expect
+    .poll(() => page.evaluate(() => caches.keys()), { timeout: 60_000 })
+    .toContain(`veltra-web-${id}`);
+  await page.waitForTimeout(6000);
+  expect(loads).toBe(0);
+
+  await save(page);
+  await press(page, 'Close');
+  await openFromMenu(page, 'Item lookup');
+  await expect.poll(() => loads, INSTALL).toBe(1);
+  await expect(page.locator('page-item-lookup')).toBeVisible(INSTALL);
 });
 
 test('a script that the network has lost is fetched again when it is next wanted', async ({

@@ -12,13 +12,13 @@ import { AppErrorHandler } from './core/app-error-handler.ts';
 import { provideLater } from './core/later.ts';
 import { PendingPostings } from './core/sync/pending-postings.ts';
 import { FiscalVouchers } from './core/sync/fiscal-vouchers.ts';
-import { WebUpdateService } from './core/update/web-update.service.ts';
 import { ItemDialogs } from './order/items/item-dialogs.ts';
 import { CardRefunds, GuestChannel, OrderPrinter, OutletChannel, SettlementDialog } from './order/ports.ts';
 import { LazyItemDialogs } from './pages/lazy-item-dialogs.ts';
 import { OrderDetails } from './services/online-orders/order-details.ts';
 import { ReprintDialog } from './services/order-actions/reprint-dialog.ts';
 import { RegroupEditors } from './services/regroup/regroup-editors.ts';
+import { WindowGuard } from './shell/window-guard.service.ts';
 import { ManagerCheck } from './ui/manager/manager-check.ts';
 
 /** The framework's settings, and who answers for the abstract classes that lower layers declare. */
@@ -61,5 +61,5 @@ export const appProviders: (Provider | EnvironmentProviders)[] = [
       (await import('./services/online-orders/notification-system.service.ts')).NotificationSystemService,
   ),
   { provide: ItemDialogs, useClass: LazyItemDialogs },
-  provideAppInitializer(() => inject(WebUpdateService).start()),
+  provideAppInitializer(() => inject(WindowGuard).start()),
 ];

@@ -1,15 +1,27 @@
 import { Injectable } from '@angular/core';
 import type { IonNav } from '@ionic/angular';
-import { loadPage, type PageName, type PageParams } from './pages.ts';
+import { isPage, loadPage, type PageName, type PageParams } from './pages.ts';
+
+/** What the page on the screen knows about work on it that nobody has saved. */
+export interface PageWork {
+  /** Also asked while nobody touches the screen, so it must change nothing there. */
+  isUnderWay(): boolean;
+  /** Asks the user, and is true when the work may go. Left out where the device keeps the work. */
+  giveUp?(): Promise<boolean>;
+}
+
+/** For one start of this tab. */
+const NEXT_PAGE = 'next-page';
 
 /** The stack of pages. Parameters become the page's public fields before `ngOnInit`. Injected as `nav`. */
 @Injectable({ providedIn: 'root' })
 export class NavigatorService {
-  /** Set by a page with unsaved work, for as long as it stands: false when the user stays. Ask it before leaving. */
-  mayLeave?: () => Promise<boolean>;
+  /** Set by a page that can hold unsaved work, for as long as it stands. */
+  work?: PageWork;
 
   private stack!: IonNav;
   private names: PageName[] = [];
+  private hasParams = false;
   /** The next root, while its script loads. */
   private coming?: { name: PageName };
 
@@ -26,7 +38,21 @@ export class NavigatorService {
     return this.names.length > 1;
   }
 
-  /** Replaces the whole stack, always with a new instance of the page. The one asked for last stays. */
+  /** Asks the page. False when the user stays, because its work would be lost. */
+  async mayLeave(): Promise<boolean> {
+    leaveField();
+    const { work } = this;
+    return !work?.giveUp || !work.isUnderWay() || work.giveUp();
+  }
+
+  /** For everything that leads away from a page without being part of it. False when the user stays. */
+  async leaveTo<N extends PageName>(name: N, params?: PageParams<N>): Promise<boolean> {
+    if (!(await this.mayLeave())) return false;
+    await this.setRoot(name, params);
+    return true;
+  }
+
+  /** Replaces the whole stack unasked, always with a new instance of the page. The one asked for last stays. */
   async setRoot<N extends PageName>(name: N, params?: PageParams<N>): Promise<void> {
     const coming = (this.coming = { name });
     let page;
@@ -34,7 +60,8 @@ export class NavigatorService {
       page = await loadPage(name);
       if (this.coming !== coming) return;
       this.names = [name];
-      this.mayLeave = undefined;
+      this.hasParams = !!params;
+      this.work = undefined;
     } finally {
       if (this.coming === coming) this.coming = undefined;
     }
@@ -52,4 +79,21 @@ export class NavigatorService {
     this.names.pop();
     await this.stack.pop();
   }
+
+  /** Before a reload that the user hasn't asked for. A page with parameters can't be opened again. */
+  keepPage(): void {
+    if (this.active && !this.hasParams) sessionStorage.setItem(NEXT_PAGE, this.active);
+  }
+
+  /** The page that was kept for this start. */
+  takeKeptPage(): PageName | undefined {
+    const name = sessionStorage.getItem(NEXT_PAGE) ?? '';
+    sessionStorage.removeItem(NEXT_PAGE);
+    return isPage(name) ? name : undefined;
+  }
+}
+
+/** A tap on a button doesn't take the focus on every device, and what is typed counts only once its field is left. */
+export function leaveField(): void {
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
 }

@@ -70,6 +70,8 @@ const pages = {
 type Pages = typeof pages;
 export type PageName = keyof Pages;
 
+export const isPage = (name: string): name is PageName => Object.hasOwn(pages, name);
+
 /** The class of a page, found in its module under the page's own name. */
 type PageClass<N extends PageName> =
   Awaited<ReturnType<Pages[N]>> extends Record<N, Type<infer C>> ? C : never;

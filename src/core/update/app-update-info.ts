@@ -15,7 +15,7 @@ export const AppUpdateInfo = {
 
   /** Whether the notice is to be shown now. `info` replaces the stored one when one of its two flags differs. */
   isUpdateAvailable(info?: UpdateNotice | null, showAnyway = false): boolean {
-    if (AppPlatform.isWeb) return false;
+    if (AppPlatform.isServed) return false;
     const stored = AppUpdateInfo.getUpdateInfo();
     if (
       info &&
@@ -31,7 +31,9 @@ export const AppUpdateInfo = {
   /** With `installed`, only a forced update to a later version counts. */
   hasForceUpdate(installed?: string): boolean {
     const { available, force, version = '' } = AppUpdateInfo.getUpdateInfo();
-    return Boolean(available && force) && (!installed || isLater(version, installed));
+    return (
+      !AppPlatform.isServed && Boolean(available && force) && (!installed || isLater(version, installed))
+    );
   },
 
   remindAfter(seconds: number): void {

@@ -1,14 +1,14 @@
 import { TestBed } from '@angular/core/testing';
-import { WebCache } from '../../platform/web-cache.ts';
 import { InstallationService } from '../device/installation.service.ts';
 import { EventBus } from '../event-bus.ts';
 import { AppUpdateInfo } from './app-update-info.ts';
-import { WebUpdateService } from './web-update.service.ts';
 
 const optional = { available: true, force: false, version: '2.0.0' };
 const forced = { ...optional, force: true };
 
 describe('the update notice', () => {
+  beforeEach(() => Object.assign(globalThis, { PLATFORM: 'android' }));
+
   it('is put off until the reminder, which a forced notice and the header ignore', () => {
     expect(AppUpdateInfo.isUpdateAvailable(optional)).toBe(true);
     AppUpdateInfo.remindAfter(Date.now() / 1000 + 60);
@@ -19,8 +19,8 @@ describe('the update notice', () => {
     expect(AppUpdateInfo.getUpdateInfo().remindAfter).toBeDefined();
   });
 
-  it('does not exist on the web', () => {
-    Object.assign(globalThis, { PLATFORM: 'web' });
+  it.each(['web', 'electron'])('does not exist in a browser, as %s', (PLATFORM) => {
+    Object.assign(globalThis, { PLATFORM });
     expect(AppUpdateInfo.isUpdateAvailable(forced, true)).toBe(false);
     expect(AppUpdateInfo.hasForceUpdate()).toBe(false);
   });
@@ -45,22 +45,5 @@ describe('the update notice', () => {
     await TestBed.inject(InstallationService).start();
     expect(AppUpdateInfo.hasForceUpdate()).toBe(closed);
     expect(shown).toHaveBeenCalledTimes(Number(closed));
-  });
-});
-
-describe('a new web build', () => {
-  it.each([
-    ['at once under an unchanged order', false, 1],
-    ['only when the screen with a changed order is left', true, 0],
-  ])('reloads %s', (_, changed, reloadsAtOnce) => {
-    const reload = vi.spyOn(TestBed.inject(WebCache), 'reload').mockReturnValue();
-    const updates = TestBed.inject(WebUpdateService);
-    updates.holdReloadWhile(() => true)();
-    const leave = updates.holdReloadWhile(() => changed);
-
-    updates.reloadWhenFree();
-    expect(reload).toHaveBeenCalledTimes(reloadsAtOnce);
-    leave();
-    expect(reload).toHaveBeenCalledTimes(1);
   });
 });

@@ -7,6 +7,7 @@ import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import type { QueueCounts } from '../../services/online-orders/contactless-client.ts';
 import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
 import { onQueueChange } from '../../services/online-orders/queue-changes.ts';
@@ -139,9 +140,7 @@ export class ContactlessOrdersPage implements OnInit {
   }
 
   private voidOrder({ foliounkid, totals, orderInfo }: QueueListRow): Promise<boolean> {
-    const hasGuestlinetype = orderInfo.paymentdata.some(
-      (line) => line.paymenttype === 'ExternalPosting' && isLive(line),
-    );
+    const hasGuestlinetype = orderInfo.paymentdata.some((line) => isExternalPosting(line) && isLive(line));
     const orderDate = orderInfo.guestdata.time.split(' ')[0];
     return this.orderActions.voidOrders([
       { foliounkid, isSettled: !totals.baldue, orderDate, hasGuestlinetype },
@@ -150,6 +149,6 @@ export class ContactlessOrdersPage implements OnInit {
 
   private async recallOrder(row: QueueListRow): Promise<void> {
     const orderInfo = this.orderActions.checkMenu() && (await this.orderActions.recall(keysOf(row)));
-    if (orderInfo) await this.nav.setRoot('OrderscreenPage', { orderInfo, openFrom: 'CONTACTLESS' });
+    if (orderInfo) await this.nav.leaveTo('OrderscreenPage', { orderInfo, openFrom: 'CONTACTLESS' });
   }
 }

@@ -9,6 +9,7 @@ import { AuthService } from '../../services/session/auth.service.ts';
 import type { LoginRequest, RecoveryEmail } from '../../services/session/session-requests.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { loadPage, type PageName } from '../../shell/pages.ts';
+import { StartUpService } from '../../shell/session/start-up.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { Layers } from '../../ui/modal/layers.ts';
@@ -66,6 +67,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
   private readonly entryService = inject(EntryService);
   private readonly zqAlert = inject(AlertService);
   private readonly nav = inject(NavigatorService);
+  private readonly startUpService = inject(StartUpService);
   private readonly layers = inject(Layers);
   private readonly fields = viewChildren(EntryFieldComponent);
 
@@ -89,6 +91,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
   private loadingAhead?: Promise<unknown>;
 
   ngOnInit(): void {
+    this.nav.work = { isUnderWay: () => !!this.pin || Object.values(this.form).some(Boolean) };
     this.entryService.disableMenu();
     this.oemLogo = applyBrand(this.storage.read('companySetting'));
     // Once the server is gone, the alert that says so can't be fetched any more.
@@ -96,8 +99,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
     if (!this.internetService.pinged) void this.internetService.pingServer();
     this.offerModes();
     if (this.pinToken()) this.selectedMode = 'PIN';
-    if (this.id === 'switchToFront') void this.takeOverFromBackOffice();
-    else if (this.id) void this.run(() => this.loginByLink());
+    if (this.id) void this.followLink();
   }
 
   ionViewDidEnter(): void {
@@ -181,11 +183,16 @@ export class LoginPage implements OnInit, ViewDidEnter {
     }
   }
 
+  /** A session that the link hasn't replaced goes on. */
+  private async followLink(): Promise<void> {
+    if (this.id === 'switchToFront') await this.takeOverFromBackOffice();
+    else await this.run(() => this.loginByLink());
+    if (this.nav.active === 'LoginPage' && this.auth.checkForSession())
+      await this.startUpService.redirectUser();
+  }
+
   private async loginByLink(): Promise<LoginOutcome> {
-    const online = await this.entryService.isOnline();
-    this.storage.empty();
-    this.storage.add('islogin', false);
-    if (!online) return this.tellOffline();
+    if (!(await this.entryService.isOnline())) return this.tellOffline();
     const link = linkLogin(this.id);
     const outcome = link ? await this.loginFlow.signInByLink(link) : 'refused';
     if (outcome === 'refused') this.tell('Error', REFUSED);
@@ -198,7 +205,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
     if (await this.entryService.isOnline()) {
       await this.auth.processSwitchToFront().catch(() => {
         this.switchToFront = false;
-        this.zqAlert.showNotification('Please sign in to continue.');
+        if (!this.auth.checkForSession()) this.zqAlert.showNotification('Please sign in to continue.');
       });
     } else {
       this.switchToFront = false;

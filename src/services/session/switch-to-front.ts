@@ -38,7 +38,7 @@ export class SwitchToFront {
     const usName = this.storage.get('encUsn') || this.storage.getRaw('com_usn');
     const usPass = this.storage.get('encPass') || this.storage.getRaw('com_pass');
     if (!usName || !usPass) {
-      this.eventListener.publish('user:loggedout');
+      if (!auth.checkForSession()) this.eventListener.publish('user:loggedout');
       throw undefined;
     }
     try {

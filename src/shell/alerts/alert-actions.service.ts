@@ -6,7 +6,7 @@ import { OnlineOrderHubService } from '../../services/online-orders/online-order
 import type { ChannelNotice } from '../../services/online-orders/online-topics.ts';
 import { Failures } from '../../ui/failures.ts';
 import { NavigatorService } from '../navigator.service.ts';
-import { hubOrderOf, isAbout, type OrderAlert, type SummaryType } from './alerts.rules.ts';
+import { hubOrderOf, isAbout, type OrderAlert, summaryType } from './alerts.rules.ts';
 import { OrderAlerts } from './order-alerts.service.ts';
 
 /** What a tap on an alert does. */
@@ -26,14 +26,14 @@ export class AlertActions {
     );
   }
 
-  /** Takes the card away and shows what it is about. */
+  /** Shows what the card is about, and takes it away. It stays with a user who stays on his page. */
   async open(alert: OrderAlert): Promise<void> {
+    const { type, order } = alert;
+    const entry = alert.entry ?? alert.paid;
+    if (!entry && type !== 'new_order' && !(await this.leaveFor(alert))) return;
     this.alerts.remove(alert);
-    const { type, order, entry, orderType } = alert;
-    if (entry) return this.cld._viewOrderDetail(entry);
-    if (order) return this.openHubOrder(type, order);
-    if (type === 'new_orders') return this.nav.setRoot('DeliveryManagerPage');
-    if (type === 'cld_new_orders') return this.redirectToOrderType(orderType);
+    if (entry) await this.cld._viewOrderDetail(entry);
+    else if (order && type === 'new_order') await this.morvel._viewOrderDetail({ order });
   }
 
   acceptOrder(alert: OrderAlert): Promise<void> {
@@ -69,20 +69,25 @@ export class AlertActions {
 
   private async openPushed({ type, data }: ChannelNotice): Promise<void> {
     const order = hubOrderOf(data);
-    const listed = order && this.alerts.notificationList.find((alert) => isAbout(alert, order));
+    if (!order || (type !== 'new_order' && !(await this.showOnBoard(order)))) return;
+    const listed = this.alerts.notificationList.find((alert) => isAbout(alert, order));
     if (listed) this.alerts.remove(listed);
-    if (order) await this.openHubOrder(type, order);
+    if (type === 'new_order') await this.morvel._viewOrderDetail({ order });
   }
 
-  private openHubOrder(type: string, order: HubOrder): Promise<void> {
-    if (type === 'new_order') return this.morvel._viewOrderDetail({ order });
-    const { ref_id: id, status } = order.order.details;
-    return this.nav.setRoot('DeliveryManagerPage', { highlight_order: { id, status } });
-  }
-
-  private async redirectToOrderType(type?: SummaryType): Promise<void> {
-    if (type === 'dinein') return this.nav.setRoot('DineInPage', { toPendingOrder: true });
-    if (type === 'roomservice') return this.nav.setRoot('RoomServicePage');
+  private async leaveFor({ type, order, waiting = [] }: OrderAlert): Promise<boolean> {
+    if (order) return this.showOnBoard(order);
+    if (type === 'new_orders') return this.nav.leaveTo('DeliveryManagerPage');
+    if (type !== 'cld_new_orders') return true;
+    const orderType = summaryType(waiting);
+    if (orderType === 'dinein') return this.nav.leaveTo('DineInPage', { toPendingOrder: true });
+    if (orderType === 'roomservice') return this.nav.leaveTo('RoomServicePage');
     if (this.nav.active !== 'ContactlessOrdersPage') await this.nav.push('ContactlessOrdersPage');
+    return true;
+  }
+
+  private showOnBoard({ order }: HubOrder): Promise<boolean> {
+    const { ref_id: id, status } = order.details;
+    return this.nav.leaveTo('DeliveryManagerPage', { highlight_order: { id, status } });
   }
 }

@@ -2,7 +2,7 @@ import { memberOf } from '../../core/api/http.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import type { HubOrder } from '../../services/online-orders/hub-order.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
-import type { OrderAlert, SummaryType } from './alerts.rules.ts';
+import { type OrderAlert, type SummaryType, summaryType } from './alerts.rules.ts';
 
 /** What a card says; all of it is plain text. */
 export interface AlertCard {
@@ -57,14 +57,15 @@ const marketplace = (source: string) => ({
   logo: `assets/imgs/online-order/${encodeURIComponent(source.toLowerCase())}.png`,
 });
 
-export function cardOf({ type, data, order, entry, orderType = '' }: OrderAlert): AlertCard {
+export function cardOf({ type, data, order, entry, paid, waiting = [] }: OrderAlert): AlertCard {
   if (order) return hubCard(type, order);
-  if (entry) return guestCard(type, entry);
+  const guests = entry ?? paid;
+  if (guests) return guestCard(type, guests);
   if (type !== 'outlet_status_update')
     return {
       icon: 'warning-outline',
       title: caption('alert'),
-      line: caption(NOTICES[type] ?? SUMMARIES[orderType]),
+      line: caption(NOTICES[type] ?? SUMMARIES[summaryType(waiting)]),
     };
   const source = textOf(data, 'source');
   const line = `${source} outlet is ${textOf(data, 'status')}.`;
@@ -90,5 +91,9 @@ function guestCard(
   const what = type === 'order_settlement' ? 'new_settlement_table' : isAddition ? added : placed;
   const place = textOf(guestdata, guestdata.type === 3 ? 'room_no' : 'table_name');
   const lines = isAddition ? (neworderdata ?? []) : orderdata;
-  return { icon, title: `${caption(what)} ${place}`.trim(), line: `${lines.length} ${caption('items')}` };
+  const title = `${caption(what)} ${place}`.trim();
+  const line = `${lines.length} ${caption('items')}`;
+  // Others may have paid at this table before.
+  const body = type === 'order_settlement' ? textOf(guestdata, 'display_order_no') : '';
+  return { icon, title, line, body };
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { HubOrder } from '../../services/online-orders/hub-order.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
-import { type OrderAlert, summaryType, withHubAlert } from './alerts.rules.ts';
+import { hubOrderOf, type OrderAlert, summaryType, withHubAlert } from './alerts.rules.ts';
 
 /** From "type ref_id status". */
 function alertOf(words: string): OrderAlert {
@@ -24,6 +24,20 @@ it.each([
 ])('lists "%s" for the company %j', (notice, company, listed) => {
   const waiting = ['new_order 1 Placed', 'new_order 2 Placed'].map(alertOf);
   expect(withHubAlert(waiting, alertOf(notice), company)).toEqual(listed.map(alertOf));
+});
+
+it('an ended order takes the news of its rider along', () => {
+  const riders = ['rider_assigned 1 Dispatched', 'rider_assigned 2 Dispatched'].map(alertOf);
+  const ended = alertOf('status_update 1 Completed');
+  expect(withHubAlert(riders, ended, '')).toEqual([riders[1], ended]);
+});
+
+it('takes no notice for an order that lacks its guest', () => {
+  const order = { details: { ref_id: '1' } };
+  expect([hubOrderOf({ order }), hubOrderOf({ order, customer: {} })]).toEqual([
+    undefined,
+    { order, customer: {} },
+  ]);
 });
 
 it.each([

@@ -12,8 +12,10 @@ export interface OrderAlert extends ChannelNotice {
   /** What `data` has turned out to be. */
   order?: HubOrder;
   entry?: QueueEntry;
-  /** Of the guests' orders that waited at the login. */
-  orderType?: SummaryType;
+  /** A guest's order that he has paid. */
+  paid?: QueueEntry;
+  /** The guests' orders that one card stands for: those that waited at the login. */
+  waiting?: QueueEntry[];
   /** Being accepted or declined here, or done and waiting for the channel's echo. */
   isHandled?: boolean;
 }
@@ -21,6 +23,9 @@ export interface OrderAlert extends ChannelNotice {
 /** Companies whose alerts close at every status but "Placed". */
 const HUB_COMPANIES = ['1305'];
 const REPLACED = ['status_update', 'new_order', 'morvel_complaints'];
+const RIDER_NEWS = ['rider_assigned', 'rider_arrived'];
+const ENDED = ['completed', 'cancelled'];
+const TO_ANSWER = ['new_order', 'updated_order'];
 const ABOUT_LINE = [
   'socket_connection_closed',
   'pg_socket_connection_closed',
@@ -37,8 +42,14 @@ const BY_TYPE_CODE: (SummaryType | undefined)[] = [
 
 export const isAboutLine = ({ type }: ChannelNotice): boolean => ABOUT_LINE.includes(type);
 
+/** Whether the order can be accepted or declined on its card. */
+export const isToAnswer = ({ type }: ChannelNotice): boolean => TO_ANSWER.includes(type);
+
+export const isGuests = ({ entry, waiting, paid }: OrderAlert): boolean => !!(entry ?? waiting ?? paid);
+
 export function hubOrderOf(data: unknown): HubOrder | undefined {
-  return memberOf(memberOf(data, 'order'), 'details') ? (data as HubOrder) : undefined;
+  const isOrder = memberOf(memberOf(data, 'order'), 'details') && memberOf(data, 'customer');
+  return isOrder ? (data as HubOrder) : undefined;
 }
 
 export const isAbout = (alert: OrderAlert, order: HubOrder): boolean =>
@@ -52,10 +63,21 @@ function closesAlert(order: HubOrder, company: string): boolean {
 export function withHubAlert(list: OrderAlert[], alert: OrderAlert, company: string): OrderAlert[] {
   const { order, type } = alert;
   if (!order || type === 'rider_assigned') return [...list, alert];
-  const kept = list.filter((listed) => !(isAbout(listed, order) && REPLACED.includes(listed.type)));
+  const replaced = ENDED.includes(statusOf(order)) ? [...REPLACED, ...RIDER_NEWS] : REPLACED;
+  const kept = list.filter((listed) => !(isAbout(listed, order) && replaced.includes(listed.type)));
   if (type !== 'status_update' || !closesAlert(order, company)) return [...kept, alert];
   const first = kept.find((listed) => isAbout(listed, order));
   return kept.filter((listed) => listed !== first);
+}
+
+/** The list without the guests' orders that `goes` names, be they in a card of their own or in the login's. */
+export function withoutGuestOrders(list: OrderAlert[], goes: (entry: QueueEntry) => boolean): OrderAlert[] {
+  return list.flatMap((alert) => {
+    if (alert.entry) return goes(alert.entry) ? [] : alert;
+    if (!alert.waiting?.some(goes)) return alert;
+    const waiting = alert.waiting.filter((entry) => !goes(entry));
+    return waiting.length ? { ...alert, waiting } : [];
+  });
 }
 
 export function summaryType(entries: QueueEntry[]): SummaryType {

@@ -9,17 +9,19 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { memberOf } from '../../core/api/http.ts';
 import { TextPipe } from '../../core/texts/text.ts';
+import { SteadyDirective } from '../../ui/directives/steady.directive.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NavigatorService } from '../navigator.service.ts';
 import { AlertActions } from './alert-actions.service.ts';
 import { type AlertCard, cardOf } from './alert-card.rules.ts';
-import { isAboutLine, type OrderAlert } from './alerts.rules.ts';
+import { isAboutLine, isGuests, isToAnswer, type OrderAlert } from './alerts.rules.ts';
 import { OrderAlerts } from './order-alerts.service.ts';
 
-/** The column of cards that floats over every page. */
+/** The cards that float over every page: one is shown in full, several are a row that opens. */
 @Component({
   selector: 'morvel-notification-alert',
-  imports: [IconDirective, IonButton, TakesMoneyDirective, TextPipe],
+  imports: [IconDirective, IonButton, SteadyDirective, TakesMoneyDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { 'aria-live': 'polite' },
   templateUrl: './online-order-alerts.component.html',
@@ -29,14 +31,21 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
   protected readonly alerts = inject(OrderAlerts);
   protected readonly actions = inject(AlertActions);
   protected readonly isAboutLine = isAboutLine;
+  protected readonly isToAnswer = isToAnswer;
   protected cards: { alert: OrderAlert; card: AlertCard }[] = [];
+  protected toAnswer = 0;
+  protected isOpen = false;
+  private readonly nav = inject(NavigatorService);
   private shownList?: OrderAlert[];
+  private hidesGuests = false;
   private now = 0;
   private clock?: ReturnType<typeof setInterval>;
-  /** Tells the page below how much room the cards take. */
-  private readonly size = new ResizeObserver(([{ contentRect }]) =>
-    document.documentElement.style.setProperty('--alerts-height', `${contentRect.height}px`),
-  );
+  /** Tells the page below how much can't be seen of it. Opened cards don't count: they are put away again. */
+  private readonly size = new ResizeObserver(([{ contentRect }]) => {
+    const { style } = document.documentElement;
+    if (!contentRect.height) style.removeProperty('--alerts-height');
+    else if (!this.isOpen) style.setProperty('--alerts-height', `${contentRect.height}px`);
+  });
 
   constructor() {
     this.size.observe(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
@@ -44,9 +53,14 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
 
   ngDoCheck(): void {
     const list = this.alerts.notificationList;
-    if (list === this.shownList) return;
+    const hidesGuests = this.nav.active === 'ContactlessOrdersPage';
+    if (list === this.shownList && hidesGuests === this.hidesGuests) return;
     this.shownList = list;
-    this.cards = list.map((alert) => ({ alert, card: cardOf(alert) }));
+    this.hidesGuests = hidesGuests;
+    const shown = list.filter((alert) => !(hidesGuests && isGuests(alert)));
+    this.cards = shown.map((alert) => ({ alert, card: cardOf(alert) }));
+    this.toAnswer = shown.filter(isToAnswer).length;
+    this.isOpen &&= shown.length > 1;
     this.now = Date.now();
     clearInterval(this.clock);
     if (list.some(({ retryNow }) => retryNow)) this.clock = setInterval(() => (this.now = Date.now()), 1000);
@@ -56,6 +70,11 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
     clearInterval(this.clock);
     this.size.disconnect();
     document.documentElement.style.removeProperty('--alerts-height');
+  }
+
+  /** Of the orders that wait for an answer, if there are any. */
+  protected get newest(): AlertCard {
+    return (this.cards.findLast(({ alert }) => isToAnswer(alert)) ?? this.cards[this.cards.length - 1]).card;
   }
 
   protected countdown({ data, received_time }: OrderAlert): string {

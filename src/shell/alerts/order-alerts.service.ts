@@ -1,78 +1,82 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { memberOf } from '../../core/api/http.ts';
 import { Common } from '../../core/common.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { sameId } from '../../core/records/values.ts';
-import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
-import { entriesOf, readEntry } from '../../services/online-orders/contactless.rules.ts';
+import { GuestQueue } from '../../services/online-orders/guest-queue.service.ts';
 import { type HubOrder, statusOf } from '../../services/online-orders/hub-order.ts';
 import { NotificationSystemService } from '../../services/online-orders/notification-system.service.ts';
 import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
 import type { ChannelNotice, QueueEntry, QueueOutcome } from '../../services/online-orders/online-topics.ts';
 import { Failures } from '../../ui/failures.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import type { PageName } from '../pages.ts';
 import { AlertTone } from './alert-tone.ts';
 import {
   hubOrderOf,
   isAbout,
   isAboutLine,
   type OrderAlert,
-  summaryType,
   withHubAlert,
+  withoutGuestOrders,
 } from './alerts.rules.ts';
 
+const SHOWN_BY_PAGE: Partial<Record<PageName, OrderTypeCode>> = {
+  DineInPage: OrderTypeCode.DineIn,
+  RoomServicePage: OrderTypeCode.RoomService,
+};
 const isOpen = (order: HubOrder): boolean => statusOf(order) !== 'cancelled';
 const hubKey = ({ order }: HubOrder): string => `hub ${order.details.ref_id}`;
-const queueKey = ({ queueunkid }: QueueEntry): string => `queue ${queueunkid}`;
 
 /** Which alerts there are, and whether the tone rings. */
 @Injectable({ providedIn: 'root' })
 export class OrderAlerts {
   private readonly eventListener = inject(EventBus);
   private readonly morvel = inject(OnlineOrderHubService);
-  private readonly cld = inject(ContactlessOrderService);
+  private readonly queue = inject(GuestQueue);
   private readonly pushNT = inject(NotificationSystemService);
   private readonly tone = inject(AlertTone);
+  private readonly nav = inject(NavigatorService);
   private readonly log = new Failures('NOTIFICATION').log;
   private readonly common = new Common();
   /** Rises at every reset, so that a late reply for the last session is dropped. */
   private session = 0;
-  /** The waiting orders that the login's cards stand for, and the requests for them. */
+  /** The marketplaces' orders that the login's card stands for, and the request for them. */
   private readonly summarised = new Set<string>();
-  private summaries: Promise<unknown> = Promise.resolve();
+  private summary: Promise<unknown> = Promise.resolve();
+  /** The guests' waiting orders as their cards were made, by queue id; none before the login's reading. */
+  private told?: Map<string, string>;
 
   /** Oldest first; another array after every change. */
   notificationList: OrderAlert[] = [];
 
   constructor() {
     const [events, life] = [this.eventListener, inject(DestroyRef)];
-    const onDineInLoad = () => this.drop((alert) => alert.src === 'contactless' && !isAboutLine(alert));
+    const readQueue = () => void this.queue.read();
     // Unlike the request for a logout, which may be refused, this is the session's end.
     events.subscribe('socket:disconnected', () => this.resetValues(), life);
     events.subscribe('morvel:new-notification', (notice) => this.onNewNotification(notice), life);
     events.subscribe('morvel:connected', (again) => this.catchUpWithHub(again).catch(this.log), life);
     events.subscribe('morvel:status-update', () => this.dropHubSummary().catch(this.log), life);
     events.subscribe('contactless:new-notification', (notice) => this.onCLDNewNotification(notice), life);
-    events.subscribe('contactless:connected', () => this.catchUpWithQueue().catch(this.log), life);
-    events.subscribe('contactless:update-orders', () => this.dropHandled().catch(this.log), life);
+    events.subscribe('contactless:order-manipulated-notification', () => this.queue.ring(), life);
+    events.subscribe('contactless:connected', () => this.dropLineAlerts('contactless'), life);
+    events.subscribe('contactless:connected', readQueue, life);
+    events.subscribe('contactless:update-orders', readQueue, life);
     events.subscribe('contactless:status-update', (outcome) => this.onCLDStatusUpdate(outcome), life);
-    events.subscribe(
-      'contactless:order-manipulated-notification',
-      ({ data }) => this.onManipulatedCLDOrder(data),
-      life,
-    );
-    events.subscribe('dinein:page-loaded', onDineInLoad, life);
-    events.subscribe('roomservice:page-loaded', onDineInLoad, life);
+    events.subscribe('contactless:queue-changed', (entries) => this.showQueue(entries), life);
+    events.subscribe('contactless:order-paid', (entry) => this.showPaid(entry), life);
+    events.subscribe('dinein:page-loaded', () => this.dropShown(OrderTypeCode.DineIn), life);
+    events.subscribe('roomservice:page-loaded', () => this.dropShown(OrderTypeCode.RoomService), life);
     life.onDestroy(() => this.resetValues());
   }
 
   /** One card for all that waits at the hub, and one for the guests' queue. */
   async onLoginEvent(): Promise<void> {
     this.resetValues();
-    this.summaries = Promise.all([
-      this.summariseHub().catch(this.log),
-      this.summariseQueue().catch(this.log),
-    ]);
-    await this.summaries;
+    this.summary = this.summariseHub().catch(this.log);
+    await Promise.all([this.summary, this.common.allowContactless() && this.queue.read()]);
   }
 
   remove(alert: OrderAlert): void {
@@ -82,11 +86,13 @@ export class OrderAlerts {
   private resetValues(): void {
     this.session++;
     this.summarised.clear();
+    this.told = undefined;
+    this.queue.reset();
     this.drop(() => true);
   }
 
   private async summariseHub(): Promise<void> {
-    if (!this.common.getFromTerminalConfig('morvel_ref_id')) return;
+    if (!this.pushNT.hearsHub) return;
     const orders = (await this.hubOrders())?.filter(isOpen) ?? [];
     for (const order of orders) this.summarised.add(hubKey(order));
     if (orders.length) this.add({ type: 'new_orders', src: 'morvel' });
@@ -97,16 +103,10 @@ export class OrderAlerts {
     if (summary && (await this.hubOrders())?.some(isOpen) === false) this.remove(summary);
   }
 
-  private async summariseQueue(): Promise<void> {
-    const entries = this.common.allowContactless() ? await this.pendingEntries() : undefined;
-    for (const entry of entries ?? []) this.summarised.add(queueKey(entry));
-    if (entries?.length)
-      this.add({ type: 'cld_new_orders', src: 'contactless', orderType: summaryType(entries) });
-  }
-
   private onNewNotification(notice: ChannelNotice): void {
     if (isAboutLine(notice)) return this.onLineLost(notice, 'morvel');
     const order = hubOrderOf(notice.data);
+    if (!order && notice.type === 'new_order') return void this.catchUpWithHub(true).catch(this.log);
     if (!order && notice.type !== 'outlet_status_update') return;
     const alert: OrderAlert = { ...notice, order, src: 'morvel', received_time: Date.now() };
     this.show(withHubAlert(this.notificationList, alert, this.common.getCompanyunkid()));
@@ -120,12 +120,36 @@ export class OrderAlerts {
 
   private onCLDNewNotification(notice: ChannelNotice): void {
     if (isAboutLine(notice)) return this.onLineLost(notice, 'contactless');
-    const entry = readEntry(notice.data);
-    if (!entry) return;
-    const isRepeat = (listed: OrderAlert) =>
-      listed.type === notice.type && sameId(listed.entry?.queueunkid, entry.queueunkid);
-    this.drop(isRepeat);
-    this.add({ ...notice, entry, src: 'contactless' });
+    this.queue.ring(notice.type === 'order_settlement' && memberOf(notice.data, 'queueunkid'));
+  }
+
+  /** Each waiting order gets one card, and another one when the guest has changed it. */
+  private showQueue(entries: QueueEntry[]): void {
+    const before = this.told;
+    this.told = new Map(entries.map((entry) => [String(entry.queueunkid), JSON.stringify(entry.orderInfo)]));
+    const isNews = ({ queueunkid }: QueueEntry) =>
+      before?.get(String(queueunkid)) !== this.told?.get(String(queueunkid));
+    this.show(withoutGuestOrders(this.notificationList, isNews));
+    const news = entries.filter(isNews);
+    if (!before) {
+      if (news.length) this.add({ type: 'cld_new_orders', src: 'contactless', waiting: news });
+      return this.dropShown(this.nav.active && SHOWN_BY_PAGE[this.nav.active]);
+    }
+    for (const entry of news) {
+      const type = entry.orderInfo.neworderdata ? 'updated_order' : 'new_order';
+      this.add({ type, src: 'contactless', entry });
+    }
+  }
+
+  private showPaid(paid: QueueEntry): void {
+    this.drop(({ paid: listed }) => sameId(listed?.queueunkid, paid.queueunkid));
+    this.add({ type: 'order_settlement', src: 'contactless', paid });
+  }
+
+  /** A page that shows the orders of one kind itself takes their cards away. */
+  private dropShown(type?: OrderTypeCode): void {
+    const isShown = ({ orderInfo }: QueueEntry) => Number(orderInfo.guestdata.type) === type;
+    this.show(withoutGuestOrders(this.notificationList, isShown));
   }
 
   /** One card a channel; the next loss replaces it. */
@@ -138,7 +162,7 @@ export class OrderAlerts {
     this.drop((alert) => alert.src === src && isAboutLine(alert));
   }
 
-  /** The relay's echo of this takes the cards away, here and on the other terminals. */
+  /** Has the other terminals look, too. */
   private onCLDStatusUpdate({ status, queueunkid, device_id, outletunkid, block }: QueueOutcome): void {
     const alerts = this.notificationList.filter(
       ({ entry }) =>
@@ -153,40 +177,12 @@ export class OrderAlerts {
       const notice = { status, device_id, queueunkid: id, display_order_no, outletunkid };
       this.pushNT.sendNotificationToCLD('order_manipulated', notice);
     }
-  }
-
-  private onManipulatedCLDOrder(data: unknown): void {
-    const queueunkid = memberOf(data, 'queueunkid') as string | undefined;
-    this.drop(({ entry }) => !!entry && sameId(entry.queueunkid, queueunkid));
-    this.dropHandled().catch(this.log);
-  }
-
-  /** Cards of guests' orders that no longer wait, and the summary once none does. */
-  private async dropHandled(): Promise<void> {
-    const asking = this.notificationList.filter(
-      (alert) => alert.src === 'contactless' && !isAboutLine(alert) && alert.type !== 'order_settlement',
-    );
-    const pending = asking.length ? await this.pendingEntries() : undefined;
-    if (!pending) return;
-    const waits = ({ entry }: OrderAlert) =>
-      pending.some((row) => !entry || sameId(row.queueunkid, entry.queueunkid));
-    this.drop((alert) => asking.includes(alert) && !waits(alert));
-  }
-
-  private async catchUpWithQueue(): Promise<void> {
-    this.dropLineAlerts('contactless');
-    await this.summaries;
-    await this.dropHandled();
-    for (const data of (await this.pendingEntries()) ?? []) {
-      const isListed = this.notificationList.some(({ entry }) => entry && queueKey(entry) === queueKey(data));
-      if (isListed || this.summarised.has(queueKey(data))) continue;
-      this.onCLDNewNotification({ type: data.orderInfo.neworderdata ? 'updated_order' : 'new_order', data });
-    }
+    void this.queue.read();
   }
 
   private async catchUpWithHub(again: boolean): Promise<void> {
     this.dropLineAlerts('morvel');
-    await this.summaries;
+    await this.summary;
     const asking = this.notificationList.filter(({ src, type }) => src === 'morvel' && type === 'new_order');
     const placed = (await this.hubOrders())?.filter((order) => statusOf(order) === 'placed');
     if (!placed) return;
@@ -201,10 +197,6 @@ export class OrderAlerts {
 
   private hubOrders() {
     return this.ofThisSession(async () => (await this.morvel._getMorvelOrders()).resultValue);
-  }
-
-  private pendingEntries() {
-    return this.ofThisSession(async () => entriesOf((await this.cld._getAllOrders('PENDING')).data));
   }
 
   private async ofThisSession<Result>(read: () => Promise<Result>): Promise<Result | undefined> {

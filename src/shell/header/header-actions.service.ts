@@ -57,7 +57,7 @@ export class HeaderActions {
         guestunkid: String(first.order_timestamp),
         due: Number(first.due),
       });
-      await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false, openFrom: 'DINEIN' });
+      await this.nav.leaveTo('OrderscreenPage', { orderInfo, openSettlement: false, openFrom: 'DINEIN' });
     } catch (error) {
       this.failures.report(error);
     }

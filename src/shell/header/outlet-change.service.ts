@@ -59,7 +59,7 @@ export class OutletChangeService {
     const choice = await unlessDismissed(this.modalCtrl.pickOne({ title: 'Select Outlet', data }));
     const outlet =
       choice && (AppPlatform.isWeb ? own : all).find((row) => sameId(row.outletunkid, choice.id));
-    if (!outlet || (await this.nav.mayLeave?.()) === false) return;
+    if (!outlet || !(await this.nav.mayLeave())) return;
     if (await this.loader.during(() => this.changeTo(outlet))) await this.land();
   }
 
@@ -125,6 +125,7 @@ export class OutletChangeService {
     const emptied = this.databaseService.truncateInventory().catch(this.log);
     const inventory = this.auth.saveOutletConfiguration(terminal).catch(this.log);
     await Promise.all([emptied, this.auth.saveFrontdata(front)]);
+    this.auth.reloadOtherTabs();
     if (!AppPlatform.isWeb) return;
     this.auth.saveLastLoginDetail({ outletunkid, terminalunkid, redirect: 'ordersummary' });
     await inventory;

@@ -9,7 +9,7 @@ import { MenuStore } from '../../order/items/menu-store.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { NavigatorService } from '../navigator.service.ts';
-import { loadPage } from '../pages.ts';
+import { loadPage, type PageName } from '../pages.ts';
 import { chooseLanding, type Landing } from './landing.rules.ts';
 
 export interface LandingOptions {
@@ -17,6 +17,8 @@ export interface LandingOptions {
   redirect?: string;
   /** The caller's page can't stay when the first order's guest form is cancelled. */
   leavesPage?: boolean;
+  /** Where a reload that nobody had asked for has interrupted the user. */
+  page?: PageName;
 }
 
 /** The one rule for a user's first page: after the login, after an outlet change and at the start. */
@@ -48,7 +50,7 @@ export class LandingService {
    * Publishes `user:loggedin` and opens the first page; a guest form that is cancelled leaves the caller's
    * page. False when the user was refused: told so, with `user:loggedout` alone.
    */
-  async land({ redirect, leavesPage }: LandingOptions = {}): Promise<boolean> {
+  async land({ redirect, leavesPage, page }: LandingOptions = {}): Promise<boolean> {
     const landing = this.choose(redirect);
     if (landing.kind === 'refused' || landing.kind === 'inventoryRefused') {
       if (landing.kind === 'refused') this.refuse();
@@ -56,7 +58,7 @@ export class LandingService {
       return false;
     }
     this.eventListener.publish('user:loggedin');
-    await this.open(landing, leavesPage);
+    await (page ? this.nav.setRoot(page) : this.open(landing, leavesPage));
     return true;
   }
 

@@ -47,15 +47,23 @@ export class MenuNavigationService {
 
     if (opens === 'action') return this.noSaleService.askReason();
     if (opens === 'web') return this.auth.openWebR4(defaultPageName === 'REPORT' ? 'REPORT' : 'INVENTORY');
-    if (opens !== 'modal' && (await this.nav.mayLeave?.()) === false) return;
-    if (opens === 'newOrder' && orderType) return this.initNewOrder(orderType);
+    if (opens === 'newOrder' && orderType) {
+      // Before the guest form.
+      if (await this.nav.mayLeave()) await this.initNewOrder(orderType);
+      return;
+    }
     if (!componentName) return;
     if (opens === 'modal') {
       const dialog = loadPage(componentName) as Promise<Type<Dialog<unknown>>>;
-      return void (await unlessDismissed(this.modalCtrl.openDefaultModal(dialog)));
+      // A few lines would be lost on a whole screen.
+      const isShort = componentName === 'ShortcutListComponent';
+      const opened = isShort
+        ? this.modalCtrl.openFittedModal(dialog)
+        : this.modalCtrl.openDefaultModal(dialog);
+      return void (await unlessDismissed(opened));
     }
-    await this.nav.setRoot(componentName);
-    if (defaultPageName === 'ORDERSUMMARY') this.dayCloseGate.showDayCloseMessage();
+    const isLeft = await this.nav.leaveTo(componentName);
+    if (isLeft && defaultPageName === 'ORDERSUMMARY') this.dayCloseGate.showDayCloseMessage();
   }
 
   /** Asks for as long as the user retries without a connection. */

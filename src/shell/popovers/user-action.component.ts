@@ -63,7 +63,7 @@ export class UserActionComponent extends Dialog<never> {
     // It would replace the order screen, past its question about unsaved orders.
     if (this.src === 'ORDERSCREEN')
       return this.tell("Can't continue!", text('front_common.lbl_close_order_first'));
-    if ((await this.nav.mayLeave?.()) !== false) this.eventListener.publish('user:download_page');
+    if (await this.nav.mayLeave()) this.eventListener.publish('user:download_page');
   }
 
   protected openBackOffice(): void {
@@ -88,7 +88,7 @@ export class UserActionComponent extends Dialog<never> {
       message: text('front_common.lbl_logout_conf'),
       primaryButton: text('front_common.lbl_logout'),
     });
-    if (!(await unlessDismissed(question)) || (await this.nav.mayLeave?.()) === false) return;
+    if (!(await unlessDismissed(question)) || !(await this.nav.mayLeave())) return;
     this.eventListener.publish('user:loggedout');
   }
 

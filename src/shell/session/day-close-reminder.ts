@@ -37,7 +37,7 @@ export class DayCloseReminder {
   private dayCloseButton(): AlertButton {
     const handler = () =>
       this.common.hasPrivilege(Privilege.dayClose)
-        ? this.nav.setRoot('DayClosePage')
+        ? this.nav.leaveTo('DayClosePage')
         : this.ask(text('outlet.lbl_dayclose_priv'), [{ text: text('front_common.lbl_ok') }]);
     return { text: text('outlet.lbl_proceed_dayclose'), handler };
   }

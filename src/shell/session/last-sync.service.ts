@@ -4,14 +4,14 @@ import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 
 export type LastSyncOutcome = 'sent' | 'error' | 'blocked';
 
-/** The synchronisation before the device leaves a session or an outlet, or its user a shift. */
+/** The synchronisation before the device leaves a session or an outlet, its user a shift, or the outlet its day. */
 @Injectable({ providedIn: 'root' })
 export class LastSyncService {
   private readonly eventListener = inject(EventBus);
   private readonly syncService = inject(OrderSyncService);
 
   /** A run that is under way may have missed the newest order: it is waited for, and followed by one of our own. */
-  run(caller: 'logout' | 'outletChange' | 'shiftEnd'): Promise<LastSyncOutcome> {
+  run(caller: 'logout' | 'outletChange' | 'shiftEnd' | 'dayClose'): Promise<LastSyncOutcome> {
     return new Promise((resolve) => {
       const end = (outcome: LastSyncOutcome) => {
         for (const stop of listeners) stop();

@@ -15,13 +15,13 @@ import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
+import { WindowGuard } from '../window-guard.service.ts';
 import { DeviceLockService } from './device-lock.service.ts';
 import { LastSyncService } from './last-sync.service.ts';
 
 /** The farewell to the back office needs the token, but must not hold the logout up. */
 const FAREWELL_MS = 2000;
 const NOTICE_MS = 5000;
-const SESSION_ENDED = 'Your session has ended. Please sign in again.';
 
 const briefly = (work: Promise<unknown>) =>
   Promise.race([work, new Promise((resolve) => setTimeout(resolve, FAREWELL_MS))]);
@@ -38,6 +38,7 @@ export class LogoutService {
   private readonly loader = inject(LoaderService);
   private readonly modalCtrl = inject(ModalService);
   private readonly nav = inject(NavigatorService);
+  private readonly windowGuard = inject(WindowGuard);
   private readonly syncService = inject(OrderSyncService);
   private readonly lastSyncService = inject(LastSyncService);
   private readonly deviceService = inject(DeviceService);
@@ -55,9 +56,12 @@ export class LogoutService {
   private readonly log = new Failures('APP').log;
   private leaving?: Promise<void>;
 
-  /** Needs the network, because nobody could sign in again without it. Closes the open dialogs at once. */
+  /**
+   * Needs the network, because nobody could sign in again without it. Only after the user's shift has ended it
+   * doesn't: what is sold then belongs to no shift. Closes the open dialogs at once.
+   */
   async request(): Promise<void> {
-    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    if (!this.internetService.online && !this.hasToStop) return this.zqAlert.showNoInternetMessage();
     if (this.deviceLockService.blocked) return this.deviceLockService.openLockScreen();
     if (this.leaving) return;
     this.storage.remove('isOfflineRestricted');
@@ -74,10 +78,10 @@ export class LogoutService {
     if (this.nav.active === 'LoginPage') return;
     this.closeDialogs();
     await this.showLogin();
-    if (!this.leaving) this.zqAlert.showNotification(SESSION_ENDED, NOTICE_MS);
+    if (!this.leaving) this.tellOfEnd();
   }
 
-  /** For a login that is given up before its first page. No order was taken, so nothing has to go up first. */
+  /** For a login that is given up before its first page, and for a shift that has ended without a network. */
   async abandon(): Promise<void> {
     const wasOpen = this.auth.checkForSession();
     if (wasOpen && !AppPlatform.isWeb) await this.loader.during(() => this.sayFarewell());
@@ -91,7 +95,7 @@ export class LogoutService {
   private async leave(): Promise<void> {
     // Without a token there is nothing to send, and no session that would be worth keeping.
     if (!this.storage.getRaw('acid')) return this.logout();
-    if (!(await this.loader.during(() => this.isReachable()))) return;
+    if (!(await this.loader.during(() => this.isReachable()))) return this.stopIfNeeded();
     if (!AppPlatform.isWeb) return this.logoutDevice();
     await this.freeOrders();
     return this.logout();
@@ -100,15 +104,26 @@ export class LogoutService {
   /** A line that is up but carries nothing passes for online until the next ping. Tells the user when it is so. */
   private async isReachable(): Promise<boolean> {
     await this.internetService.pingServer();
-    if (!this.internetService.online) this.zqAlert.showNoInternetMessage();
+    if (!this.internetService.online && !this.hasToStop) this.zqAlert.showNoInternetMessage();
     return this.internetService.online;
+  }
+
+  private get hasToStop(): boolean {
+    return !!this.storage.read('ShiftClosed');
+  }
+
+  private async stopIfNeeded(): Promise<void> {
+    if (!this.hasToStop) return;
+    await this.abandon();
+    await this.tellOfWaitingOrders();
   }
 
   private async logoutDevice(): Promise<void> {
     this.loader.showProcessLoader();
     try {
       const outcome = await this.lastSyncService.run('logout');
-      if (this.deviceLockService.blocked || (outcome === 'error' && !(await this.isReachable()))) return;
+      if (this.deviceLockService.blocked) return;
+      if (outcome === 'error' && !(await this.isReachable())) return await this.stopIfNeeded();
       await this.freeOrders();
       await this.sayFarewell();
       await this.logout();
@@ -151,9 +166,8 @@ export class LogoutService {
     await this.databaseService.truncateConfiguration().catch(this.log);
     const origin = this.webOrigin();
     this.forgetSession();
-    this.auth.reloadOtherTabs();
     await this.storage.flush();
-    if (origin) location.assign(origin);
+    if (origin) this.windowGuard.leaveFor(origin);
     else await this.showLogin();
   }
 
@@ -170,6 +184,7 @@ export class LogoutService {
     this.storage.add('islogin', false);
     this.storage.empty('logout');
     if (supportSession) this.storage.add('SupportSessionActive', supportSession);
+    this.auth.reloadOtherTabs();
   }
 
   /** Several roads may lead here at once, and the next user may be typing already. */
@@ -180,6 +195,17 @@ export class LogoutService {
   private closeDialogs(): void {
     this.modalCtrl.dismissAllOpenModel();
     this.zqAlert.popAlert();
+  }
+
+  private tellOfEnd(): void {
+    const kept = this.storage.read('unsavedDirtyOrders')?.length ?? 0;
+    const orders = kept === 1 ? 'the order is' : 'the orders are';
+    this.zqAlert.showNotification(
+      kept
+        ? `Your session has ended. Sign in again: ${orders} kept on this device.`
+        : 'Your session has ended. Please sign in again.',
+      NOTICE_MS,
+    );
   }
 
   private async tellOfWaitingOrders(): Promise<void> {

@@ -41,7 +41,6 @@ export class SessionService {
     events.subscribe('user:loggedin', () => this.begin());
     events.subscribe('user:loggedout', () => this.logoutService.request());
     events.subscribe('user:sessionLogout', () => this.logoutService.expire());
-    events.subscribe('app:block', ({ block }) => this.deviceLockService.setBlocked(block));
     events.subscribe('user:dayClose', () => this.remindOfDayClose());
     events.subscribe('user:download_page', () => this.nav.setRoot('DownloadApplicationPage'));
     events.subscribe('cloudprint:cloudprint-response', (result) =>

@@ -7,6 +7,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { OrderPrinter } from '../../order/ports.ts';
 import type { ShellBridge } from '../../platform/native-bridges.ts';
+import { SocketService } from '../../services/sockets/socket.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { button } from '../../testing/dialog-gestures.ts';
@@ -184,7 +185,7 @@ it('a till that started offline connects its sockets when the line returns', asy
   internetService.updateNoInternetAccess(true);
   TestBed.inject(SessionWork).begin();
   await internetService.pingServer();
-  await expect.poll(() => storage.getRaw('connectedSocketId'), { timeout: 10_000 }).toBeTruthy();
+  await expect.poll(() => TestBed.inject(SocketService).cloudPrintId, { timeout: 10_000 }).toBeTruthy();
 });
 
 it('the pole display is connected with its settings and shows its idle text', async () => {

@@ -22,6 +22,8 @@ import { FirstPaint } from '../first-paint.ts';
 import { LandingService } from '../landing/landing.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { preloadPages } from '../pages.ts';
+import { WindowGuard } from '../window-guard.service.ts';
+import { DeviceLockService } from './device-lock.service.ts';
 import { moveOldRecords } from './old-records.ts';
 import { startLink } from './session.rules.ts';
 import { SessionService } from './session.service.ts';
@@ -43,6 +45,7 @@ export class StartUpService {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly nav = inject(NavigatorService);
+  private readonly windowGuard = inject(WindowGuard);
   private readonly firstPaint = inject(FirstPaint);
   private readonly installationService = inject(InstallationService);
   private readonly appLifecycle = inject(AppLifecycle);
@@ -52,6 +55,7 @@ export class StartUpService {
   private readonly shortcutService = inject(ShortcutService);
   private readonly landingService = inject(LandingService);
   private readonly sessionService = inject(SessionService);
+  private readonly deviceLockService = inject(DeviceLockService);
   private readonly settlementDialog = inject(SettlementDialog);
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
@@ -79,20 +83,17 @@ export class StartUpService {
     void this.firstPaint.passed().then(() => this.finishStart());
     await opened;
     setTimeout(() => void preloadPages(), PRELOAD_AFTER_MS);
-    setTimeout(
-      () => this.running.signal.aborted || this.settlementDialog.prepare().catch(this.log),
-      PRELOAD_AFTER_MS,
-    );
   }
 
   /** The login page without a session, else the user's landing. */
   async redirectUser(): Promise<void> {
+    const page = this.nav.takeKeptPage();
     if (!this.auth.checkForSession()) return this.nav.setRoot('LoginPage');
     await moveOldRecords(this.storage, this.databaseService, this.log);
 
     const landed = this.storage.read('ShiftClosed')
       ? this.endClosedShift()
-      : await this.landingService.land();
+      : await this.landingService.land({ page });
     // A logout needs the network, and a guest form may be cancelled: neither must leave an empty window.
     if (!this.nav.active) await (landed ? this.landingService.standBy() : this.nav.setRoot('LoginPage'));
     this.usageAnalytics.trackSession({
@@ -114,7 +115,6 @@ export class StartUpService {
   }
 
   private endClosedShift(): false {
-    this.storage.add('ShiftClosed', false);
     this.eventListener.publish('user:loggedout');
     return false;
   }
@@ -123,7 +123,7 @@ export class StartUpService {
     const { signal } = this.running;
     this.eventListener.subscribe('app:update-info', this.zqAlert.appUpdateAlert);
     this.eventListener.subscribe('user:switchToFront', () => this.redirectUser());
-    this.eventListener.subscribe('app:block', ({ block }) => block || this.redirectUser());
+    this.eventListener.subscribe('app:block', ({ block }) => this.followLock(block));
     this.eventListener.subscribe('app:manageInAppBrowser', ({ action, url = '' }) =>
       action === 'open' ? this.inAppBrowser.open(url) : this.inAppBrowser.close(),
     );
@@ -131,15 +131,29 @@ export class StartUpService {
       this.settlementDialog.showGatewayResult(result),
     );
     this.appLifecycle.onDeepLink('/switchToFront', () => void this.switchToFront()).catch(this.log);
-    addEventListener('hashchange', () => startLink(location.hash) && location.reload(), { signal });
+    addEventListener('hashchange', () => void this.followLink(), { signal });
     addEventListener('storage', (change) => this.followOtherTab(change), { signal });
   }
 
-  /** A link works once, so it is taken out of the address and out of the browser's history. */
+  /** The page under the lock screen stays with its user, and so does whatever is open on it. */
+  private async followLock(block: boolean): Promise<void> {
+    void this.deviceLockService.setBlocked(block);
+    if (block) return;
+    if (this.auth.checkForSession() && this.nav.active) this.eventListener.publish('user:loggedin');
+    else await this.redirectUser();
+  }
+
+  /** Opened in a running application. */
+  private async followLink(): Promise<void> {
+    if (!startLink(location.hash)) return;
+    if (await this.nav.mayLeave()) this.windowGuard.reload();
+    else forgetLink();
+  }
+
   private async followAddress(): Promise<void> {
     const link = startLink(location.hash);
     if (!link) return this.redirectUser();
-    history.replaceState(null, '', location.pathname + location.search);
+    forgetLink();
     if (link.page === 'LoginPage') await this.nav.setRoot(link.page, { id: link.id });
     else await this.nav.setRoot(link.page, { data: link.data });
   }
@@ -151,7 +165,7 @@ export class StartUpService {
 
   /** Tabs share one session. That the marker was cleared is no news to a tab that is signing in. */
   private followOtherTab({ key, newValue }: StorageEvent): void {
-    if (key === 'logout-event' && (newValue || this.nav.active !== 'LoginPage')) location.reload();
+    if (key === 'logout-event' && (newValue || this.nav.active !== 'LoginPage')) this.windowGuard.reload();
   }
 
   private async showServerAlert(): Promise<void> {
@@ -166,4 +180,9 @@ export class StartUpService {
     if (!this.desktopShell.available) return;
     (await this.desktopDevices()).keepLogoPath();
   }
+}
+
+/** A link works once, so it is taken out of the address and out of the browser's history. */
+function forgetLink(): void {
+  history.replaceState(null, '', location.pathname + location.search);
 }

@@ -14,6 +14,8 @@ export interface Layer {
   busy?: boolean;
   /** What Escape and the phone's back button do. */
   escape?: () => void;
+  /** The user has tapped or typed in it. */
+  isInUse?: boolean;
 }
 
 /**
@@ -34,7 +36,11 @@ export class Layers {
   constructor() {
     const listening = new AbortController();
     const options = { capture: true, signal: listening.signal };
-    this.zone.runOutsideAngular(() => addEventListener('keydown', (event) => this.filterKey(event), options));
+    this.zone.runOutsideAngular(() => {
+      addEventListener('keydown', (event) => this.filterKey(event), options);
+      for (const use of ['click', 'input'])
+        addEventListener(use, ({ target }) => this.noteUse(target), options);
+    });
     inject(DestroyRef).onDestroy(() => {
       listening.abort();
       this.releaseBackButton();
@@ -43,6 +49,11 @@ export class Layers {
 
   get top(): Layer | undefined {
     return this.layers.at(-1);
+  }
+
+  /** Somebody has begun something in a dialog that is still open. */
+  get holdsWork(): boolean {
+    return this.layers.some(({ isInUse }) => isInUse);
   }
 
   /** Whether a loader or another dialog lies over this element, so that keys aren't meant for it. */
@@ -75,6 +86,13 @@ export class Layers {
       classList.toggle('ion-disable-focus-trap', classList.contains('covered'));
     });
     this.tapGuard.coverLastTap();
+  }
+
+  private noteUse(target: EventTarget | null): void {
+    // A popover holds nothing but choices.
+    const modal = target instanceof Element && target.closest('ion-modal');
+    const used = modal && this.layers.find(({ element }) => element === modal);
+    if (used) used.isInUse = true;
   }
 
   private filterKey(event: KeyboardEvent): void {

@@ -1,10 +1,8 @@
 import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
-import { WebUpdateService } from '../../../core/update/web-update.service.ts';
 import { whenIdle } from '../../../platform/idle.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
-import { Layers } from '../../../ui/modal/layers.ts';
-import { SAVED_NOTICE_MS } from '../actions/saving.rules.ts';
-import { hasChanged, holdsWork } from './open-orders.rules.ts';
+import { NavigatorService } from '../../../shell/navigator.service.ts';
+import { hasChanged, isInHand } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
 import { RunningStrip } from './running-strip.service.ts';
 
@@ -17,14 +15,10 @@ const LOOK_AFTER_MS = 150;
 @Injectable()
 export class ChangeWatch {
   private readonly zone = inject(NgZone);
-  private readonly webUpdateService = inject(WebUpdateService);
   private readonly customerDisplayService = inject(CustomerDisplayService);
-  private readonly layers = inject(Layers);
   private readonly orders = inject(OpenOrders);
   private readonly strip = inject(RunningStrip);
   private lookTimer?: ReturnType<typeof setTimeout>;
-  private updateTimer?: ReturnType<typeof setTimeout>;
-  private releaseUpdate = this.holdUpdate();
   private seen = '';
   private wasChanged = false;
 
@@ -38,9 +32,9 @@ export class ChangeWatch {
     inject(DestroyRef).onDestroy(() => {
       listening.abort();
       lookNow();
-      clearTimeout(this.updateTimer);
-      this.releaseUpdate();
     });
+    // A reload keeps it, but must not come between a waiter and the order that he is looking at.
+    inject(NavigatorService).work = { isUnderWay: () => this.orders.all.some(isInHand) };
   }
 
   /** Costs next to nothing: for every pass of change detection. */
@@ -48,21 +42,6 @@ export class ChangeWatch {
     this.lookTimer ??= this.zone.runOutsideAngular(() =>
       setTimeout(() => whenIdle(() => this.look(), LOOK_AFTER_MS), LOOK_AFTER_MS),
     );
-  }
-
-  /** A counter never leaves this screen, so a new build gets its turn between two orders, after notice and tickets. */
-  offerUpdate(): void {
-    clearTimeout(this.updateTimer);
-    this.updateTimer = setTimeout(() => {
-      const release = this.releaseUpdate;
-      this.releaseUpdate = this.holdUpdate();
-      release();
-    }, SAVED_NOTICE_MS);
-  }
-
-  /** What a dialog holds, such as the modifiers of the first item, isn't on the order yet. */
-  private holdUpdate(): () => void {
-    return this.webUpdateService.holdReloadWhile(() => !!this.layers.top || this.orders.all.some(holdsWork));
   }
 
   private look(): void {

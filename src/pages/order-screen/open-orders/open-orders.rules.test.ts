@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { OrderHeader } from '../../../order/engine/order-record.ts';
-import { entryAfter } from './open-orders.rules.ts';
+import type { OrderHeader, OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
+import { entryAfter, takeAddedLines } from './open-orders.rules.ts';
 import { type OpenOrderState, type RunningRow, stripEntries } from './strip.rules.ts';
 
 const row = (key: string, more: Partial<RunningRow> = {}): RunningRow => ({
@@ -26,6 +26,24 @@ it.each([
   ['a', 'a', undefined],
 ])('of the open orders %s, leaving %s turns to %s', (entries, left, next) => {
   expect(entryAfter([...entries], left)).toBe(next);
+});
+
+it("takes a guest's dish over beside the waiter's own, but not over a change that both have made", () => {
+  const line = (id: string, quantity = 1) =>
+    ({ foliodetailunkid: id, hash_code: id, quantity }) as OrderItemLine;
+  const orderOf = (hash_code: string, ...orderdata: OrderItemLine[]) =>
+    structuredClone({ guestdata: { hash_code }, orderdata }) as OrderRecord;
+  const entry = { original: orderOf('old', line('1')), modified: orderOf('old', line('1', 2), line('')) };
+
+  expect(takeAddedLines(entry, orderOf('other', line('1', 3), line('2')))).toBe(false);
+  expect(entry.modified.guestdata.hash_code).toBe('old');
+  expect(takeAddedLines(entry, orderOf('new', line('1'), line('2')))).toBe(true);
+  const shown = ({ guestdata, orderdata }: OrderRecord) => [
+    guestdata.hash_code,
+    ...orderdata.map(({ foliodetailunkid, quantity }) => `${quantity} of ${foliodetailunkid}`),
+  ];
+  expect(shown(entry.modified)).toEqual(['new', '2 of 1', '1 of ', '1 of 2']);
+  expect(shown(entry.original)).toEqual(['new', '1 of 1', '1 of 2']);
 });
 
 describe('the strip', () => {

@@ -1,4 +1,6 @@
+import { positionId } from '../../../order/engine/line-facts.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { linesHeldBy } from '../../../order/engine/stored-ids.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 /** With a number after it, what a new order is called until its first save. */
@@ -25,6 +27,28 @@ export function hasGuest(order: OrderRecord): boolean {
 
 /** Whether somebody has typed something into the order that only this screen has. */
 export const holdsWork = (entry: UnsavedOrderEntry): boolean => hasGuest(entry.modified) || hasChanged(entry);
+
+/** There is something on the order, be it typed just now or saved long ago. */
+export const isInHand = (entry: UnsavedOrderEntry): boolean =>
+  entry.modified.orderdata.length > 0 || holdsWork(entry);
+
+/**
+ * Lines that were added to the saved order from outside, such as a guest's, join the open order beside the user's
+ * own changes. False when something else has changed there, too: the order can't be saved any more.
+ */
+export function takeAddedLines({ modified, original }: UnsavedOrderEntry, stored: OrderRecord): boolean {
+  if (linesHeldBy(stored, original.orderdata).length < original.orderdata.length) return false;
+  const known = new Set(original.orderdata.map((line) => line.foliodetailunkid));
+  const next = modified.orderdata.length;
+  const added = stored.orderdata
+    .filter((line) => !known.has(line.foliodetailunkid))
+    .map((line, index) => ({ ...line, itemorderid: positionId(next + index) }));
+  for (const order of [modified, original]) {
+    order.orderdata.push(...structuredClone(added));
+    order.guestdata.hash_code = stored.guestdata.hash_code;
+  }
+  return true;
+}
 
 /** 0 for an order that has a real number. */
 export function labelNumber({ guestdata: { display_order_no } }: OrderRecord): number {

@@ -3,7 +3,7 @@ import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import { THIS_TAB } from '../../../services/order-actions/this-tab.ts';
+import { THIS_TAB } from '../../../core/this-tab.ts';
 import {
   isInOtherTab,
   signedInOwner,

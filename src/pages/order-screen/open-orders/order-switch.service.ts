@@ -2,6 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
+import { sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { noteWords } from '../../../order/engine/kitchen.ts';
 import type { OrderHeader, OrderRecord } from '../../../order/engine/order-record.ts';
@@ -12,7 +13,7 @@ import { NewOrderService } from '../../../shell/landing/new-order.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import type { OrderChoice, UnsavedOrderEntry } from '../order-screen.types.ts';
-import { differs, hasGuest, isNew, keyOf } from './open-orders.rules.ts';
+import { differs, hasGuest, isNew, keyOf, takeAddedLines } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
 import { OrderLocks } from '../../../services/order-actions/order-locks.service.ts';
 import { RateOverride } from './rate-override.service.ts';
@@ -38,7 +39,13 @@ export class OrderSwitch {
   readonly shown = new Subject<OrderRecord>();
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.locks.hold(this, []));
+    const life = inject(DestroyRef);
+    life.onDestroy(() => this.locks.hold(this, []));
+    this.eventListener.subscribe(
+      'contactless:status-update',
+      ({ foliounkid }) => void this.takeAddition(foliounkid).catch(this.failures.log),
+      life,
+    );
   }
 
   /** Unsaved work that was found comes before the order's saved form, a copy of itself and an empty new order. */
@@ -111,6 +118,20 @@ export class OrderSwitch {
     this.eventListener.publish('item:resetOrderAction');
     this.strip.redraw();
     this.shown.next(entry.modified);
+  }
+
+  /** A guest has added to an order that is open here, and that has just been accepted. */
+  private async takeAddition(foliounkid: string | undefined): Promise<void> {
+    const isIt = ({ original }: UnsavedOrderEntry) =>
+      !!foliounkid && sameId(original.guestdata.foliounkid, foliounkid);
+    if (!foliounkid || !this.orders.all.some(isIt)) return;
+    const stored = await this.orderOp.getOrderOnlineData(foliounkid);
+    const entry = this.orders.all.find(isIt);
+    if (!entry || !takeAddedLines(entry, stored)) return;
+    for (const order of [entry.original, entry.modified]) this.orderOp.calculateOrderAmount(order);
+    if (entry === this.orders.current) this.eventListener.publish('items-changed', entry.modified.orderdata);
+    this.orders.store();
+    this.strip.redraw();
   }
 
   private makeCurrent(entry: UnsavedOrderEntry): void {

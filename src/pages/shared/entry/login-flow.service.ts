@@ -55,6 +55,8 @@ export class LoginFlow {
   async signInByLink({ request, singleSignOn, supportUser }: rules.LinkLogin): Promise<LoginOutcome> {
     const reply = await this.entryService.attempt(() => this.auth.doLogin(request), WENT_WRONG);
     if (!reply) return 'unanswered';
+    // Any page on the web can hold such a link: a bad key must not end the session that is there.
+    if (!rules.isAccepted(reply)) return 'refused';
     this.storage.empty();
     if (reply.acid) this.storage.addRaw('acid', reply.acid);
     const login = await this.resultOf(reply);
