@@ -74,6 +74,15 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
   await expect(button(page, `Outlet ${KITCHEN}`)).toBeDisabled();
   // Nobody else can issue it at the same time.
   expect(await office.demo('table/lock')).toHaveLength(1);
+  const mark = (status: string) =>
+    office.demo('table/document', {
+      where: { number: 'IN-0004' },
+      set: { status, body: { indent_detail: { status } } },
+    });
+  await mark('COMPLETED');
+  await save(page);
+  await dismissAlert(page, 'changed on another terminal');
+  await mark('APPROVED');
   await save(page);
   await inv.answer(page, 'Yes');
   await inv.backInRegister(page);

@@ -73,9 +73,15 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   await tapItem(waiter, BREAD);
   await expect(line(waiter, BREAD)).toBeVisible();
 
-  await button(item(page, BREAD), '0.00').click();
-  await page.getByRole('textbox', { name: 'Stock' }).fill('2.5');
-  await answer(page, 'SAVE');
+  const count = async (stock: string) => {
+    await button(item(page, BREAD), '0.00').click();
+    await page.getByRole('textbox', { name: 'Stock' }).fill(stock);
+    await answer(page, 'SAVE');
+  };
+  await office.demo('faults', { path: 'itemlookup/itemstockupdate', kind: 'lose-request', times: 1 });
+  await count('9');
+  await dismissAlert(page, 'enter it again');
+  await count('2.5');
   await dismissAlert(page, 'The stock has been updated.');
   await expect(button(item(page, BREAD), '2.50')).toBeVisible();
 

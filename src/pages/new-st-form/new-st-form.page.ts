@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { Refusal } from '../../core/api/refusal.ts';
 import type { InventoryItem } from '../../core/records/master-data.ts';
 import { isNonZero } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -16,6 +17,7 @@ import {
   transferFor,
   type IssuedLine,
 } from '../../services/inventory/engine/transfer.ts';
+import { IndentService } from '../../services/inventory/indent.service.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
@@ -45,6 +47,7 @@ export class NewStockTransferFormPage implements OnInit {
 
   private readonly nav = inject(NavigatorService);
   private readonly invApi = inject(InventoryApiService);
+  private readonly indentService = inject(IndentService);
   private readonly checks = inject(TransferChecksService);
   private readonly loader = inject(LoaderService);
   private marks?: TransferMarks;
@@ -129,8 +132,17 @@ export class NewStockTransferFormPage implements OnInit {
 
   private async passChecks(): Promise<boolean> {
     const { voucher, catalog } = this.editor;
+    await this.checkIndent();
     this.marks = await this.checks.pass(voucher, this.storedLines, catalog, !!this.issued);
     return !!this.marks;
+  }
+
+  /** Its lock can be taken over, and then it may have been issued already. */
+  private async checkIndent(): Promise<void> {
+    const id = this.issued?.indent_detail.indentunkid;
+    const indent = id && (await this.loader.during(() => this.indentService.getIndentDetail(id)));
+    if (indent && indent.indent_detail.status !== 'APPROVED')
+      throw new Refusal(text('inventoryitem.lbl_changed_elsewhere'));
   }
 
   /** After an issue the filters are those of the indents, and mean nothing to the transfers. */

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
-import { accepted } from '../../core/api/refusal.ts';
+import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import type { Reply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
@@ -8,6 +8,7 @@ import type { FrozenItem, MenuStock } from '../../core/records/master-data.ts';
 import type { MenuConfig } from '../../core/records/menu-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import type { Id, Numeric } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import type {
   AskedItem,
   HubMenu,
@@ -66,7 +67,10 @@ export class ItemLookupService {
     return this.post('itemlookup/menuitem', { menuunkid, outletunkid });
   }
 
-  /** One product's quantity, or with `productid` -1 those of the validated rows in `stockdata`. */
+  /**
+   * One product's quantity, or with `productid` -1 those of the validated rows in `stockdata`. What has been sold in
+   * between counts, so it goes out once; the user may enter it again.
+   */
   async updateItemStock(
     outletunkid: Id,
     productid: Numeric,
@@ -82,7 +86,9 @@ export class ItemLookupService {
     const reply = await this.post<unknown, { stockitem?: MenuStock[] }>(
       'itemlookup/itemstockupdate',
       request,
-    );
+    ).catch((failure: unknown) => {
+      throw isUnanswered(failure) ? new Refusal(text('itemlookup.lbl_stock_unanswered'), failure) : failure;
+    });
     this.storage.add('APP_stockitem', reply.stockitem ?? []);
     return reply;
   }
