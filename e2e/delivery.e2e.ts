@@ -5,7 +5,7 @@ import { expect, test } from './fixtures.ts';
 import { answer, dialog, foliosWith, NO_HISTORY, pick, save, tapItem } from './order-steps.ts';
 import { expectTickets, ticketsOf } from './print-steps.ts';
 import { payCash } from './settlement-steps.ts';
-import { registeredAt } from './online-steps.ts';
+import { alertCard, openAlerts, registeredAt } from './online-steps.ts';
 import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
@@ -60,6 +60,7 @@ test('a marketplace order goes from new to completed; a late accept prints nothi
   await expect(order).toContainText(/Estimated time\s*(19|20)m/);
 
   await tab(page, 'New').click();
+  await openAlerts(page);
   const summary = page.getByText('Online orders are waiting.');
   await expect(summary).toBeVisible();
   const [{ ref_id }] = await office.demo<{ ref_id: string }[]>('table/market_order?status=Placed');
@@ -73,7 +74,7 @@ test('a marketplace order goes from new to completed; a late accept prints nothi
   expect(await ticketsOf(office, 'Kitchen')).toHaveLength(1);
 
   for (const name of ['One', 'Two', 'Three', 'Newest']) await marketplace(office, 'order', { name });
-  await expect(page.locator('morvel-notification-alert').getByText('Newest')).toBeInViewport();
+  await expect(alertCard(page, 'Newest')).toBeInViewport();
 });
 
 test('a call order for a known guest is taken, given a driver and settled @phone', async ({

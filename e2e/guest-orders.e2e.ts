@@ -1,18 +1,31 @@
 import type { Page } from '@playwright/test';
+import type { QueueRow } from '../back-office/online/tables.ts';
 import { expect, test } from './fixtures.ts';
-import { onFloor, openFloor, panel, table, tapTable } from './floor-steps.ts';
+import { actOn, onFloor, openFloor, panel, table, tapTable } from './floor-steps.ts';
 import {
   alertCard as card,
   alerts,
   expectHeard,
+  openAlerts,
   orderByPhone,
   play,
   registeredAt,
+  strangerSays,
   takePhone,
 } from './online-steps.ts';
-import { answer, dialog, dialogsClosed, NO_HISTORY, pick } from './order-steps.ts';
+import {
+  answer,
+  dialog,
+  dialogsClosed,
+  foliosWith,
+  lines,
+  NO_HISTORY,
+  pick,
+  press,
+  tapItem,
+} from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
-import { button, setFirstPage, signIn } from './steps.ts';
+import { button, dismissAlert, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: [...NO_HISTORY, '--guest-orders'] });
@@ -37,6 +50,18 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, other, off
     await expect(card(terminal, 'New order at table 1')).toBeVisible();
     await expect.poll(() => rings(terminal)).toBe(true);
   }
+  const [{ cldorderqueueunkid: queueunkid, outletunkid, order: sent }] = await office.demo<QueueRow[]>(
+    'table/queue?device_UUID=Guest phone&status=PENDING',
+  );
+  const forged = { ...sent, orderdata: [...sent.orderdata, ...sent.orderdata] };
+  const said = { queueunkid, outletunkid, device_id: 'other', orderInfo: forged };
+  await strangerSays(office, said, 'new_order', 'order_settlement', 'order_manipulated');
+  await strangerSays(office, { ...said, queueunkid: { toString: 1 } }, 'new_order');
+  await order(phone, 'Take away');
+  await openAlerts(page);
+  await expect(alerts(page).getByRole('group')).toHaveCount(2);
+  await expect(card(page, 'New order at table 1')).toContainText('1 item(s)');
+  await button(card(page, 'New take-away order'), 'Decline').tap();
   await button(card(page, 'New order at table 1'), 'Accept').tap();
   for (const terminal of [page, other]) {
     await expect(card(terminal, 'table 1')).toBeHidden();
@@ -95,6 +120,7 @@ test('an order that comes while the terminal still connects gets its card', asyn
     socket.connectToServer();
   });
   await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await openAlerts(page);
   await expect(card(page, 'Early Bird')).toHaveCount(1);
   await expect(card(page, 'New delivery order')).toHaveCount(1);
   await expect(card(page, 'Online orders are waiting.')).toHaveCount(1);
@@ -117,15 +143,17 @@ test('after a lost line nothing that waits is missed, and the guest hears the an
   await expect(row).toContainText(MARKUP);
 
   await office.demo('sockets', undefined, 'DELETE');
+  await openAlerts(page);
   await expect(card(page, 'interrupted')).toHaveCount(2);
   await play(office, 'marketplace', 'order', { name: MARKUP });
   await play(office, 'guest', 'order', { outlet: 'Garden Bar', place: 'Delivery', device: 'other' });
   await button(row, 'Accept').first().press('Enter');
   await expectHeard(phone, 'accepted');
   await expect(card(page, 'interrupted')).toHaveCount(0);
-  await expect(card(page, 'New take-away order')).toBeHidden();
 
-  await button(card(page, 'New delivery order'), 'Accept').tap();
+  // The page lists them itself.
+  await expect(alerts(page)).not.toContainText(/New (take-away|delivery) order/);
+  await button(row, 'Accept').tap();
   await answer(page, 'Save');
   await expect(page.getByRole('tab', { name: 'Accepted 2' })).toBeVisible();
 
@@ -143,4 +171,68 @@ test('after a lost line nothing that waits is missed, and the guest hears the an
   await order(phone, 'Take away', 'Fries');
   await button(card(page, 'New take-away order'), 'Accept').tap();
   await expect(page.getByRole('tab', { name: 'Preparing 6' })).toBeVisible();
+});
+
+test('acceptances that a reload cuts off are printed once, and the guest hears of his', async ({
+  page,
+  office,
+}) => {
+  /** The page dies while its request is on the way. */
+  const cutOff = async (path: string, accept: () => Promise<void>) => {
+    await office.demo('faults', { path, kind: 'delay', ms: 1500 });
+    await accept();
+    await expect.poll(() => office.demo('faults')).toEqual([]);
+    await page.reload();
+  };
+  await setFirstPage(office, 'manager', '0');
+  await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await button(card(page, 'Online orders are waiting.'), 'Put away').tap();
+  const phone = await takePhone(page);
+  await phone.getByLabel('Outlet').selectOption('Garden Bar');
+  await order(phone, 'Take away', 'Fries');
+  await cutOff('contactless/updatestatus', () => button(card(page, 'New take-away order'), 'Accept').tap());
+  await expectHeard(phone, 'accepted');
+  await expectTickets(office, 'Kitchen', 'Fries');
+
+  await play(office, 'marketplace', 'order', { name: 'Hannah', items: [{ name: 'Cheeseburger' }] });
+  await openAlerts(page);
+  await cutOff('hub:status_update', async () => {
+    await button(card(page, 'Hannah'), 'Accept').tap();
+    await answer(page, 'Continue');
+  });
+  await expect(card(page, 'Online orders are waiting.')).toBeVisible();
+  await expectTickets(office, 'Kitchen', 'Fries', 'Cheeseburger');
+});
+
+test("a guest's addition joins the order that the waiter is changing, unless both have changed one line", async ({
+  page,
+  office,
+}) => {
+  await Promise.all([openFloor(page, office, 'manager'), registeredAt(page, 'relay')]);
+  const phone = await takePhone(page);
+  const accept = async () => {
+    await expect(card(page, 'table 1')).toBeVisible();
+    await button(card(page, 'table 1'), 'Accept').tap();
+  };
+  await order(phone, 'Table 1');
+  await accept();
+  await expect(table(page, '1')).toContainText('1 Running');
+  await actOn(page, '1', 'Recall');
+  await tapItem(page, 'Salads', 'Greek salad');
+  await expect(lines(page)).toHaveCount(2);
+  await order(phone, 'Table 1', 'Garlic prawns');
+  await accept();
+  await expect(lines(page)).toHaveCount(3);
+  await order(phone, 'Table 1', 'Garlic prawns');
+  await accept();
+  await dismissAlert(page, 'save or close it first');
+
+  await press(page, 'Save');
+  await onFloor(page);
+  const [folio] = await foliosWith(office, 'Greek salad').then((folios) => folios.slice(-1));
+  expect(folio.orderdata.map((line) => line.product_name).sort()).toEqual([
+    'Garlic bread',
+    'Garlic prawns',
+    'Greek salad',
+  ]);
 });

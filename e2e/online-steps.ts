@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
+import { connect } from '../relay/servers.fixture.ts';
 import { button } from './steps.ts';
 
 const REGISTRATIONS = { hub: '"reg_outlet"', relay: '"veltra_reg_outlet"' };
@@ -20,9 +21,21 @@ export const alerts = (page: Page): Locator => page.locator('morvel-notification
 export const alertCard = (page: Page, words: string): Locator =>
   alerts(page).getByRole('group').filter({ hasText: words });
 
+/** Several cards are a row that opens. */
+export const openAlerts = (page: Page): Promise<void> =>
+  alerts(page).locator('[aria-expanded=false]').click();
+
 /** Lets somebody outside the restaurant act, such as a marketplace. */
 export const play = (office: BackOffice, as: string, scene: string, more = {}): Promise<unknown> =>
   office.demo('play', { as, do: scene, ...more });
+
+/** Somebody without a login, who can reach the relay, says so much of an order. */
+export async function strangerSays(office: BackOffice, data: object, ...events: string[]): Promise<void> {
+  const { contactlessNotification: port } = await office.demo<Record<string, number>>('sockets');
+  const socket = await connect(port);
+  for (const event of events) socket.send(JSON.stringify({ event, data }));
+  socket.close();
+}
 
 /** A guest's phone, in a tab beside the terminal's. */
 export async function takePhone(page: Page): Promise<Page> {

@@ -12,7 +12,8 @@ import {
   showPane,
   tapItem,
 } from './order-steps.ts';
-import { button, field } from './steps.ts';
+import { play, registeredAt } from './online-steps.ts';
+import { button, field, setFirstPage, signIn } from './steps.ts';
 
 const quickPay = (page: Page) => page.getByRole('button', { name: /^Quick pay/ });
 
@@ -66,3 +67,21 @@ for (const [width, height] of [
     await expect(quickPay(page)).toBeInViewport({ ratio: 0.99 });
   });
 }
+
+test('online orders that wait leave "Quick pay" and every line in reach', async ({ page, office }) => {
+  await setFirstPage(office, 'manager', '2');
+  await page.setViewportSize({ width: 1366, height: 657 });
+  await Promise.all([registeredAt(page, 'hub'), signIn(page, 'manager', { outlet: 'Garden Bar' })]);
+  const dishes = [
+    'Classic burger',
+    'Cheeseburger',
+    'Smoky bacon burger',
+    'Black bean burger',
+    'Club sandwich',
+  ];
+  for (const dish of [...dishes, 'Buttermilk chicken burger', 'Grilled cheese']) await tapItem(page, dish);
+  for (const name of ['One', 'Two', 'Three']) await play(office, 'marketplace', 'order', { name });
+  await expect(page.locator('morvel-notification-alert')).toContainText('Three');
+  await expect(quickPay(page)).toBeInViewport({ ratio: 1 });
+  for (const dish of ['Classic burger', 'Grilled cheese']) await takesTap(button(line(page, dish), dish));
+});

@@ -64,7 +64,12 @@ export class BoardOrders {
     const { rows, state } = this.list;
     // A reply that is under way may be from before this order or from after it, and the list may know it before the counts.
     if (state !== 'loaded' || this.isCounting) return void this.fetchOrders();
-    if (rows.some((row) => keyOf(row) === keyOf(order))) return void this.fetchSavedOrdersCount();
+    const isSame = (row: HubOrder) => keyOf(row) === keyOf(order);
+    // The marketplace has edited it.
+    if (rows.some(isSame)) {
+      this.list.rows = rows.map((row) => (isSame(row) ? processSingleOrder(order) : row));
+      return void this.fetchSavedOrdersCount();
+    }
     if (this.tab === 'NEW') this.list.rows = [processSingleOrder(order), ...rows];
     this.counts.NEW++;
     this.counts.ALL++;

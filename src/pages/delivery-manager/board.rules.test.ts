@@ -26,6 +26,7 @@ test.each([
   ['call', 'Confirmed', { order_type: '2', guestcheck_print_counter: 1 }, 'recall settle void'],
   ['call', 'Dispatched', { total_payment: 20, guestcheck_print_counter: 1 }, 'complete undo void print'],
   ['call', 'Completed', { ...DONE, gross_total: 0.1 + 0.2, total_payment: 0.3 }, 'undo void'],
+  ['call', 'Completed', { ...DONE, order_type: '2' }, 'void'],
   ['call', 'Cancelled', {}, ''],
   ['Zomato', 'Placed', { ...DONE, is_bulk_order: 1 }, 'view accept decline'],
   ['zomato', 'Confirmed', { ...DONE, is_bulk_order: 1 }, 'view foodReady additionalRider'],

@@ -1,4 +1,5 @@
-import { isEmpty, isNonZero } from '../../core/records/values.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { isEmpty, isNonZero, sameId } from '../../core/records/values.ts';
 import { num } from '../../order/engine/amounts.ts';
 import { dueOf, folioOf, isLocal } from '../../services/delivery/delivery-order.ts';
 import { type HubOrder, sourceOf, statusOf } from '../../services/online-orders/hub-order.ts';
@@ -131,7 +132,8 @@ function conditionsOf(order: HubOrder, rights: BoardRights, now: number) {
     callBack: source === 'swiggy' && !is('dispatched', 'completed', 'onhold', 'cancelled'),
     complete: goesOut && is('dispatched'),
     acceptReturn: is('returned'),
-    undo: isLocal(order) && is('dispatched', 'completed'),
+    undo:
+      isLocal(order) && sameId(details.order_type, OrderTypeCode.Delivery) && is('dispatched', 'completed'),
     settle: isSaved && due > 0 && rights.canSettleOrder,
     void: isLocal(order) && isSaved,
     print:

@@ -8,6 +8,7 @@ import { OnlineOrderHubService } from '../../services/online-orders/online-order
 import { demo } from '../../testing/back-office.ts';
 import { button, pause, textsOf } from '../../testing/dialog-gestures.ts';
 import { closeTill, type StoredFolio, Till } from '../../testing/till.ts';
+import { hubOrder } from '../shared/online-order/hub-order.fixture.ts';
 import { BoardOrders } from './board-orders.ts';
 import type { CallOrderGuest } from './call-order.rules.ts';
 import { DeliveryGuestLookupComponent } from './delivery-guest-lookup.component.ts';
@@ -96,6 +97,13 @@ test('a new order counts, also when the counts on their way are older', async ()
   older.resolve(reply(1));
   await loading;
   await expect.poll(() => orders.counts.NEW).toBe(2);
+
+  // The marketplace edits an order by sending it again.
+  await vi.waitUntil(() => orders.list.state === 'loaded');
+  const [old, edited] = ['Placed', 'Edited'].map((status) => hubOrder('zomato', status, { ref_id: '77' }));
+  orders.list.rows = [old];
+  orders.morvelOnNewOrder(edited);
+  expect(orders.list.rows).toEqual([edited]);
 });
 
 test("the look-up shows no earlier guest's orders, however late they come", async () => {

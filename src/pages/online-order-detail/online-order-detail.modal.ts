@@ -143,7 +143,11 @@ export class OnlineOrderDetailModal extends Dialog<never> implements OnInit {
   private showStatus(): void {
     this.isPlaced = statusOf(this.order) === 'placed';
     this.span = this.isContactless || isClosed(this.order) ? undefined : spanInDetail(this.order);
-    this.actionButton = allowedActions(this.order).map((action) => this.buttons[action]);
+    const buttons = allowedActions(this.order).map((action) => this.buttons[action]);
+    this.actionButton = [
+      ...buttons.filter(({ isMain }) => !isMain),
+      ...buttons.filter(({ isMain }) => isMain),
+    ];
   }
 
   private acceptOrder(): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { Refusal } from '../../core/api/refusal.ts';
+import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
@@ -18,23 +18,38 @@ import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { RangeTimerComponent } from '../../ui/minutes/range-timer.component.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { OrderActions } from '../order-actions/order-actions.service.ts';
+import { OrderLocks } from '../order-actions/order-locks.service.ts';
 import { ContactlessClient, type QueueUpdate } from './contactless-client.ts';
 import { withAddedLines } from './contactless.rules.ts';
 import { hubFormOf } from './engine/hub-form.ts';
 import type { GuestOrder, HubOrder } from './hub-order.ts';
+import { HANDLED, NotedAnswers } from './noted-answers.ts';
 import { NotificationSystemService } from './notification-system.service.ts';
 import type { QueueEntry, QueueOutcome } from './online-topics.ts';
 import { OrderDetails } from './order-details.ts';
-import { NOT_PRINTED, warnOfMissingTicket, wholeTicket } from './whole-ticket.ts';
+import { wholeTicket } from './whole-ticket.ts';
 
-const HANDLED = 'This order has already been handled.';
 const DELIVERY_TIME = {
-  title: 'Expected Delivery Time',
+  inputName: 'Expected Delivery Time',
   value: 30,
   minValue: 15,
   maxValue: 180,
   allowMultiplesOf: 15,
 };
+
+/** What was answered to a guest, with what has to be told and printed of it. */
+interface GuestAnswer extends Pick<QueueOutcome, 'status' | 'queueunkid' | 'device_id' | 'block'> {
+  guestunkid: string;
+  link?: string;
+  /** The lines of an addition. */
+  added?: OrderItemLine[];
+}
+
+const answerTo = ({ queueunkid, device_id, orderInfo: { guestdata } }: QueueEntry) => ({
+  ...{ queueunkid, device_id, guestunkid: guestdata.guestunkid },
+  link: guestdata.contactless?.contactless_url,
+});
 
 /**
  * Orders from guests' phones. Accepting and declining show their own loader, notice and failure, and
@@ -47,41 +62,44 @@ export class ContactlessOrderService extends ContactlessClient {
   private readonly modalCtrl = inject(ModalService);
   private readonly eventListener = inject(EventBus);
   private readonly orderApi = inject(OrderApiService);
+  private readonly orderActions = inject(OrderActions);
+  private readonly locks = inject(OrderLocks);
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly pms = inject(PmsService);
   private readonly pushNT = inject(NotificationSystemService);
   private readonly orderDetails = later(() => Promise.resolve(OrderDetails));
   private readonly failures = new Failures('CONTACTLESS');
 
+  private readonly answers = new NotedAnswers<GuestAnswer, QueueUpdate>('guest', {
+    find: (sent, marks, refused) => this.findAnswer(sent, marks, refused),
+    tell: (sent, reply) => this.announce(sent, reply),
+    print: async ({ status, added }, { foliounkid }) => {
+      if (status === 'ACCEPTED') await this._printOnAccept(String(foliounkid), added);
+    },
+  });
+
   /** `orderInfo` is the order as the guest sent it; it isn't changed. */
   _acceptOrder(entry: QueueEntry): Promise<boolean> {
     return this.told(async () => {
-      const { queueunkid, device_id, orderInfo } = entry;
-      const data = this.checkOrderForNewItems(await this.upToDate(orderInfo));
+      const { orderInfo } = entry;
+      const order = await this.upToDate(orderInfo);
+      const data = this.checkOrderForNewItems(order);
+      this.checkOpenOrder(order, data);
       await this.preChecking(data.guestdata);
-      this.stamp(data.guestdata);
-      const reply = await this.update(entry, 'ACCEPTED', { data }).catch(warnOfMissingTicket);
-      const { foliounkid, order_no: orderNo, display_order_no } = reply;
+      const marks = this.stamp(data);
       const added = data.guestdata.foliounkid ? orderInfo.neworderdata : undefined;
-      this._printOnAccept(String(foliounkid), added).catch((error: unknown) => {
-        this.failures.log(error);
-        this.failures.tell('Warning', NOT_PRINTED);
-      });
+      await this.answer({ ...answerTo(entry), status: 'ACCEPTED', added }, marks, { data });
       this.zqAlert.showNotification('Successfully accepted the order!');
-      const outcome = { status: 'ACCEPTED', device_id, queueunkid, foliounkid } as const;
-      this.announce(outcome, { orderNo, display_order_no }, entry, reply);
     });
   }
 
   _declineOrder(entry: QueueEntry, block = false): Promise<boolean> {
     return this.told(async () => {
-      const { queueunkid, device_id, orderInfo } = entry;
-      const outcome = { status: 'REJECTED', device_id, queueunkid, block: block ? 1 : 0 } as const;
-      const reply = await this.update(entry, 'REJECTED', { block: outcome.block, device_UUID: device_id });
+      const answer = { ...answerTo(entry), status: 'REJECTED', block: block ? 1 : 0 } as const;
+      await this.answer(answer, [], { block: answer.block, device_UUID: answer.device_id });
       this.zqAlert.showNotification(
         block ? 'Successfully blocked the device!' : 'Successfully declined the order!',
       );
-      this.announce(outcome, { display_order_no: orderInfo.guestdata.guestunkid }, entry, reply);
     });
   }
 
@@ -115,7 +133,17 @@ export class ContactlessOrderService extends ContactlessClient {
     const { guestdata, neworderdata } = order;
     const { foliounkid } = guestdata;
     if (!foliounkid || !neworderdata) return order;
-    return { ...(await this.loader.during(() => this.orderApi.getOrderData(foliounkid))), neworderdata };
+    if (this.locks.isOpen(foliounkid))
+      return { ...(await this.loader.during(() => this.orderApi.getOrderData(foliounkid))), neworderdata };
+    const [stored] = (await this.orderActions.readForWork([guestdata])) ?? [];
+    if (!stored) throw undefined;
+    return { ...stored, neworderdata };
+  }
+
+  /** An order screen takes over added lines, but no change to a line that its user may have changed as well. */
+  private checkOpenOrder({ guestdata, orderdata, neworderdata = [] }: GuestOrder, merged: OrderRecord): void {
+    const changesLines = merged.orderdata.length < orderdata.length + neworderdata.length;
+    if (changesLines && !this.orderActions.checkSaved([guestdata.foliounkid])) throw undefined;
   }
 
   private formOf(order: GuestOrder, voided: boolean): HubOrder {
@@ -139,35 +167,62 @@ export class ContactlessOrderService extends ContactlessClient {
     }
   }
 
-  private async update({ queueunkid }: QueueEntry, status: string, extras: object): Promise<QueueUpdate> {
+  private async answer(sent: GuestAnswer, marks: string[], extras: object): Promise<void> {
+    const { queueunkid, status } = sent;
     try {
-      return await this.loader.during(() => this._updateStatus(queueunkid, status, extras));
+      await this.loader.during(() =>
+        this.answers.send(String(queueunkid), sent, marks, () =>
+          this._updateStatus(queueunkid, status, extras),
+        ),
+      );
     } catch (failure) {
       this.eventListener.publish('contactless:update-orders');
+      if (isUnanswered(failure)) throw new Refusal(text('morvelnotification.unanswered'), failure);
       throw failure instanceof Refusal && !failure.message ? new Refusal(HANDLED, failure.reply) : failure;
     }
   }
 
+  private async findAnswer(
+    { queueunkid, status }: GuestAnswer,
+    marks: string[],
+    refused: boolean,
+  ): Promise<QueueUpdate | false | undefined> {
+    const { data } = await this._getAllOrders('all');
+    const row = data.find((listed) => sameId(listed.cldorderqueueunkid, queueunkid));
+    if (row?.status === 'PENDING') return undefined;
+    // Who has declined it can't be told, and makes no difference to the guest.
+    if (status === 'REJECTED') return !refused && row?.status === status && { foliounkid: '' };
+    if (!row?.foliounkid) return false;
+    const { guestdata, orderdata } = await this.orderApi.getOrderData(String(row.foliounkid));
+    const isOurs =
+      sameId(guestdata.terminalunkid, this.terminal) &&
+      // An addition may have gone into lines that were there.
+      ((!marks.length && !refused) || orderdata.some(({ hash_code }) => marks.includes(String(hash_code))));
+    const { display_order_no } = guestdata;
+    return isOurs && { foliounkid: row.foliounkid, order_no: display_order_no, display_order_no };
+  }
+
   /** To this terminal's screens, and to the guest's phone by both ways. */
   private announce(
-    outcome: QueueOutcome,
-    numbers: object,
-    { orderInfo }: QueueEntry,
-    reply: QueueUpdate,
+    { status, queueunkid, device_id, block, guestunkid, link }: GuestAnswer,
+    { foliounkid, order_no: orderNo, display_order_no, fcm_reg_id }: QueueUpdate,
   ): void {
-    const link = orderInfo.guestdata.contactless?.contactless_url;
-    this.eventListener.publish('contactless:status-update', {
-      ...outcome,
-      outletunkid: this.common.getOutletID(),
-    });
+    const outcome = {
+      ...{ status, device_id, queueunkid },
+      ...(status === 'ACCEPTED' ? { foliounkid } : { block }),
+    };
+    const numbers = status === 'ACCEPTED' ? { orderNo, display_order_no } : { display_order_no: guestunkid };
+    const outletunkid = this.common.getOutletID();
+    this.eventListener.publish('contactless:status-update', { ...outcome, outletunkid });
     this.pushNT.sendNotificationToCLD('order_status_update', { ...outcome, ...numbers });
-    this.sendFCMNotification(reply.fcm_reg_id, outcome.status, link).catch(this.failures.log);
+    this.sendFCMNotification(fcm_reg_id, status, link).catch(this.failures.log);
   }
 
   private async preChecking(header: OrderHeader): Promise<void> {
     if (header.ordertype === 'DELIVERY') {
+      const title = [DELIVERY_TIME.inputName, header.fname].filter(Boolean).join(': ');
       header.expected_delivery_time = Number(
-        await this.modalCtrl.openSmallModal(RangeTimerComponent, DELIVERY_TIME),
+        await this.modalCtrl.openSmallModal(RangeTimerComponent, { ...DELIVERY_TIME, title }),
       );
     }
     if (header.ordertype !== 'ROOMSERVICE') return;
@@ -180,14 +235,21 @@ export class ContactlessOrderService extends ContactlessClient {
       throw new Refusal(text('roomservice.lbl_already_guest_checkout'));
   }
 
-  /** An addition keeps the number that its order has had since the first ticket. */
-  private stamp(header: OrderHeader): void {
+  /** Gives the codes that the new lines now have on this terminal alone. An addition keeps its order's number. */
+  private stamp({ guestdata: header, orderdata }: OrderRecord): string[] {
     if (!header.foliounkid) {
       header.manageordno = Common.manageCentralizeOrder();
       header.display_order_no = orderParams.getNextKotNumber();
     }
-    header.terminalunkid = this.common.getFromTerminalConfig('terminalunkid') ?? '';
+    header.terminalunkid = this.terminal;
     header.seasonmasterunkid ||= new RatePlanResolver(storedMaster).getSessionID();
+    const added = orderdata.filter(({ foliodetailunkid }) => !foliodetailunkid);
+    for (const line of added) line.hash_code = this.common.getHashCode();
+    return added.map(({ hash_code }) => String(hash_code));
+  }
+
+  private get terminal(): string {
+    return this.common.getFromTerminalConfig('terminalunkid') ?? '';
   }
 
   /** The kitchen gets only what is new; a bill is for the whole order. */

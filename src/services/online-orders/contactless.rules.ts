@@ -19,10 +19,15 @@ export interface ContactlessQueueRow {
   status: string;
 }
 
-/** What the relay has passed on, if it is a queue entry: anybody may send there. */
+/** The text of an id; empty for anything else. */
+export const idText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+/** The data as a queue entry, if they are one: a guest's phone has made them. */
 export function readEntry(data: unknown): QueueEntry | undefined {
   const [queueunkid, order] = [memberOf(data, 'queueunkid'), memberOf(data, 'orderInfo')];
-  if (!queueunkid || !memberOf(memberOf(order, 'guestdata'), 'guestunkid')) return undefined;
+  const guestunkid = memberOf(memberOf(order, 'guestdata'), 'guestunkid');
+  if (!idText(queueunkid) || !idText(guestunkid)) return undefined;
   try {
     const orderInfo: GuestOrder = readOrder(structuredClone(order as OrderRecord));
     if (orderInfo.neworderdata)

@@ -173,6 +173,12 @@ export interface PortalSwitch {
 export const sourceOf = ({ order }: HubOrder): string => String(order.details.source ?? '').toLowerCase();
 export const statusOf = ({ order }: HubOrder): string => String(order.details.status ?? '').toLowerCase();
 
+/** For a question about it: the guest, and the order's numbers here and at the hub. */
+export const nameOf = ({ order: { details }, customer }: HubOrder): string =>
+  [customer.customer_name, details.display_order_no, details.ref_id && `#${details.ref_id}`]
+    .filter(Boolean)
+    .join(', ');
+
 /** A moment in ms, from the milliseconds or the local date-time text that the hub sends. */
 export function momentOf(time: Numeric): number {
   return Number.isNaN(Number(time)) ? new Date(String(time).replaceAll('-', '/')).getTime() : Number(time);

@@ -2,9 +2,17 @@ import { inject, Injectable } from '@angular/core';
 import { sameId } from '../../core/records/values.ts';
 import type { AlertInput } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { escapeHtml } from '../../ui/html.ts';
 import { PreparationTimeComponent } from '../../ui/minutes/preparation-time.component.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { type HubItem, type HubOrder, type HubOrderDetails, momentOf, sourceOf } from './hub-order.ts';
+import {
+  type HubItem,
+  type HubOrder,
+  type HubOrderDetails,
+  momentOf,
+  nameOf,
+  sourceOf,
+} from './hub-order.ts';
 import {
   DECLINE_REASONS,
   minutesAfter,
@@ -23,7 +31,10 @@ export type Timings = Partial<
 
 const USUAL = { preparation: 20, delivery: 30 };
 
-/** What the marketplaces want to know before a status changes. A question that is closed rejects without a reason. */
+/**
+ * What the marketplaces want to know before a status changes. Each question names its order: cards move, and a tap may
+ * have met another. One that is closed rejects without a reason.
+ */
 @Injectable({ providedIn: 'root' })
 export class HubQuestions {
   private readonly zqAlert = inject(AlertService);
@@ -36,7 +47,7 @@ export class HubQuestions {
           { name: 'prep_time', placeholder: 'Prep. Time', value: USUAL.preparation },
           { name: 'delivery_time', placeholder: 'Delivery Time', value: USUAL.delivery },
         ];
-        const { prep_time, delivery_time } = await this.ask('Timings (in minutes)', inputs, (typed) =>
+        const { prep_time, delivery_time } = await this.ask(order, 'Timings (in minutes)', inputs, (typed) =>
           timingsProblem(typed['prep_time'], typed['delivery_time']),
         );
         return { prep_time, delivery_time, expected_delivery_time: minutesAfter(Date.now(), delivery_time) };
@@ -44,6 +55,7 @@ export class HubQuestions {
       case 'quenby': {
         const inputs = [{ name: 'Estimate_Time', placeholder: 'Estimate Time', value: USUAL.preparation }];
         const { Estimate_Time: delivery_time } = await this.ask(
+          order,
           'Estimate Time (in minutes)',
           inputs,
           (typed) => minutesProblem(typed['Estimate_Time']),
@@ -55,7 +67,9 @@ export class HubQuestions {
         return { prep_time: USUAL.preparation, delivery_time, expected_delivery_time };
       }
       case 'swiggy': {
-        const delivery_time = await this.modalCtrl.openSmallModal(PreparationTimeComponent);
+        const delivery_time = await this.modalCtrl.openSmallModal(PreparationTimeComponent, {
+          about: nameOf(order),
+        });
         return { delivery_time, expected_delivery_time: minutesAfter(Date.now(), delivery_time) };
       }
       default:
@@ -68,16 +82,18 @@ export class HubQuestions {
     const bands = order.time_to_penalty_map;
     if (sourceOf(order) === 'zomato' && bands?.length) {
       const orderedAt = momentOf(order.order.details.ordered_time);
-      await this.modalCtrl.openSmallModal(PenaltyNoticeComponent, { bands, orderedAt });
+      await this.modalCtrl.openSmallModal(PenaltyNoticeComponent, { about: nameOf(order), bands, orderedAt });
     }
     const data = DECLINE_REASONS.map((value, index) => ({ id: String(index + 1), value }));
-    const { id, value } = await this.modalCtrl.pickOne({ title: 'Select Reason', data });
+    const title = `Select Reason: ${nameOf(order)}`;
+    const { id, value } = await this.modalCtrl.pickOne({ title, data });
     const reason = { rejection_message_id: Number(id), vendor_rejection_message: value };
     return sameId(id, OUT_OF_STOCK) ? { ...reason, items: await this.outOfStock(order.order.items) } : reason;
   }
 
-  async callBackReason(): Promise<string> {
+  async callBackReason(order: HubOrder): Promise<string> {
     const typed = await this.ask(
+      order,
       'Enter reason to get contact from swiggy partner',
       [{ name: 'Reject_Reason', placeholder: 'Enter Reason' }],
       ({ Reject_Reason }) =>
@@ -98,7 +114,12 @@ export class HubQuestions {
   }
 
   /** The prompt stays open for as long as there is a `problem` with what was typed. */
-  private async ask(title: string, inputs: AlertInput[], problem: (typed: Typed) => string): Promise<Typed> {
+  private async ask(
+    order: HubOrder,
+    title: string,
+    inputs: AlertInput[],
+    problem: (typed: Typed) => string,
+  ): Promise<Typed> {
     let answer: Typed | undefined;
     const handler = (typed: Typed) => {
       if (problem(typed)) this.zqAlert.showNotification(problem(typed));
@@ -107,7 +128,8 @@ export class HubQuestions {
     };
     // Filled fields hide their placeholders.
     const legend = inputs.length > 1 ? inputs.map((input) => input.placeholder).join(' / ') : '';
-    await this.zqAlert.awaitPrompt(title, legend, inputs, [
+    const message = [escapeHtml(nameOf(order)), legend].filter(Boolean).join('<br>');
+    await this.zqAlert.awaitPrompt(title, message, inputs, [
       { text: 'Cancel' },
       { text: 'Continue', handler },
     ]);

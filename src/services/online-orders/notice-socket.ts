@@ -13,11 +13,10 @@ interface Listener {
   lost(notice: ChannelNotice): void;
 }
 
-const ABNORMAL_CLOSE = 1006;
 const RETRIES = 3;
 const RETRY_STEP_S = 10;
 
-/** A WebSocket that comes back after 10, 20 and 30 seconds, and then asks for a reload. */
+/** A WebSocket that is tried again after 10, 20 and 30 seconds, and then every 30, when it also offers a reload. */
 export class NoticeSocket {
   private readonly address: () => string;
   private readonly listener: Listener;
@@ -70,22 +69,23 @@ export class NoticeSocket {
       const message = parseJson<SocketMessage>(String(data));
       if (typeof message === 'object') this.listener.received(message);
     };
-    socket.onclose = ({ code }) => code === ABNORMAL_CLOSE && this.onLoss();
+    // However it ends: a server that restarts says good-bye politely.
+    socket.onclose = () => this.onLoss();
   }
 
+  /** Goes on trying under the card that offers a reload: an outage may last as long as it likes. */
   private onLoss(): void {
-    if (++this.losses > RETRIES)
-      return this.listener.lost({
-        type: 'ask_system_reload',
-        data: {},
-        reloadSystem: () => location.reload(),
-      });
-    const retryingIn = this.losses * RETRY_STEP_S;
+    this.losses++;
+    const retryingIn = Math.min(this.losses, RETRIES) * RETRY_STEP_S;
     this.retry = setTimeout(() => this.connect(), retryingIn * 1000);
-    this.listener.lost({
-      type: 'socket_connection_closed',
-      data: { retryingIn },
-      retryNow: () => this.revive(),
-    });
+    if (this.losses <= RETRIES) {
+      this.listener.lost({
+        type: 'socket_connection_closed',
+        data: { retryingIn },
+        retryNow: () => this.revive(),
+      });
+    } else if (this.losses === RETRIES + 1) {
+      this.listener.lost({ type: 'ask_system_reload', data: {}, reloadSystem: () => location.reload() });
+    }
   }
 }

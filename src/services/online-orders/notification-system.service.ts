@@ -79,14 +79,21 @@ export class NotificationSystemService implements GuestChannel {
     this.eventListener.subscribe('app:InternetStatus', ({ data }) => data === 'online' && revive(), life);
   }
 
+  /** Whether marketplaces' orders are this user's business. */
+  get hearsHub(): boolean {
+    return (
+      !!this.common.getFromTerminalConfig('morvel_ref_id') &&
+      this.common.hasPrivilege(Privilege.deliveryManager)
+    );
+  }
+
   initNotificationSystem(): void {
     this.disconnectWebSockets();
-    const hearsHub =
-      !!this.common.getFromTerminalConfig('morvel_ref_id') &&
-      this.common.hasPrivilege(Privilege.deliveryManager);
     if (this.push.available) {
-      (hearsHub ? this.initPush() : this.deviceService.registerDeviceForPushNotification('')).catch(this.log);
-    } else if (hearsHub) this.hub.start();
+      (this.hearsHub ? this.initPush() : this.deviceService.registerDeviceForPushNotification('')).catch(
+        this.log,
+      );
+    } else if (this.hearsHub) this.hub.start();
     if (this.common.allowContactless()) this.relay.start();
   }
 
@@ -104,10 +111,15 @@ export class NotificationSystemService implements GuestChannel {
   }
 
   private joinRelay(again: boolean): void {
-    this.relay.send({
-      event: 'veltra_reg_outlet',
-      data: { outlet_id: this.common.getOutletID(), app: 'veltra' },
-    });
+    const data = {
+      outlet_id: this.common.getOutletID(),
+      app: 'veltra',
+      // A relay that knows the back office asks it about these.
+      acid: this.storage.getRaw('acid'),
+      companyunkid: this.common.getCompanyunkid(),
+      userunkid: this.common.getUserID(),
+    };
+    this.relay.send({ event: 'veltra_reg_outlet', data });
     for (const message of this.storage.read('CLDNotificationQueue') ?? []) this.relay.send(message);
     this.storage.remove('CLDNotificationQueue');
     this.eventListener.publish('contactless:connected', again);

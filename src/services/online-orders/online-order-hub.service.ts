@@ -1,11 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted, isFailure, Refusal } from '../../core/api/refusal.ts';
+import { accepted, isFailure, isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import type { Reply } from '../../core/api/server-reply.ts';
 import { memberOf } from '../../core/api/http.ts';
 import { OnlineOrderStatus } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
 import { isOn, type Numeric } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { type GuestEvent, GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../../order/engine/order-record.ts';
@@ -13,10 +14,11 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { type Driver, HubClient, type HubReply } from './hub-client.ts';
-import type { HubOrder } from './hub-order.ts';
+import { type HubOrder, type HubOrderDetails, sourceOf, statusOf } from './hub-order.ts';
 import { HubQuestions } from './hub-questions.ts';
+import { NotedAnswers } from './noted-answers.ts';
 import { OrderDetails } from './order-details.ts';
-import { NOT_PRINTED, warnOfMissingTicket, wholeTicket } from './whole-ticket.ts';
+import { wholeTicket } from './whole-ticket.ts';
 
 export const DeliveryStatus = { preparing: 0, foodReady: 1, dispatched: 2, completed: 3 } as const;
 export type DeliveryStatus = (typeof DeliveryStatus)[keyof typeof DeliveryStatus];
@@ -26,8 +28,19 @@ const LATE = new Map<unknown, string>([
   ['OrderAlreadyProcessed', 'Order already cancelled due to timeout.'],
   ['OrderStatusUpdated', 'Order status has already updated.'],
 ]);
+/** Where the delivery paths have a word of their own. */
+const DELIVERY_WORDS = new Map([
+  ['acknowledged', 'confirmed'],
+  ['foodready', 'prepared'],
+]);
 const WENT_WRONG = 'Something Went Wrong!';
 const GUESTS_A_PAGE = 30;
+
+/** An acceptance. */
+interface HubAnswer extends Pick<HubOrderDetails, 'ref_id' | 'foliounkid'> {
+  /** Its delivery time was reckoned from its own moment, to the millisecond: no other has the same. */
+  isDated: boolean;
+}
 
 /**
  * The marketplaces' orders and the outlet's deliveries. What was closed or has been told rejects without a
@@ -48,23 +61,37 @@ export class OnlineOrderHubService extends HubClient {
   );
   private readonly driversByOutlet = new Map<string, Driver[]>();
 
+  private readonly answers = new NotedAnswers<HubAnswer, HubReply>('hub', {
+    find: (sent, marks, refused) => this.findAnswer(sent, marks, refused),
+    print: (sent, { resultValue }) =>
+      LATE.has(resultValue) ? Promise.resolve() : this._printOnConfirm(sent),
+  });
+
   async _acceptOrder(order: HubOrder): Promise<HubReply> {
-    const details = Object.assign(order.order.details, await this.questions.timings(order));
-    const { prep_time, delivery_time, expected_delivery_time } = details;
+    const asked = await this.questions.timings(order);
+    const details = Object.assign(order.order.details, asked);
+    const { ref_id, foliounkid, prep_time, delivery_time, expected_delivery_time } = details;
     const timings = { prep_time, delivery_time, expected_delivery_time };
-    const reply = await this.changeStatus(order, OnlineOrderStatus.acknowledged, timings).catch(
-      warnOfMissingTicket,
-    );
-    const late = LATE.get(reply.resultValue);
-    if (!late) this._printOnConfirm(order).catch((error) => this.notPrinted(error));
-    this.zqAlert.showNotification(late ?? 'Successfully accepted the order!');
+    const sent = { ref_id, foliounkid, isDated: ['zomato', 'swiggy'].includes(sourceOf(order)) };
+    const marks = [String(expected_delivery_time)];
+    const reply = await this.answers
+      .send(String(ref_id), sent, marks, async () => {
+        const answered = await this.changeStatus(order, OnlineOrderStatus.acknowledged, timings);
+        if (!LATE.has(answered.resultValue)) return answered;
+        // Perhaps this very answer was before itself: browsers may send one twice.
+        return (await this.findAnswer(sent, marks, true).catch(() => undefined)) || answered;
+      })
+      .catch((failure: unknown) => {
+        throw isUnanswered(failure) ? new Refusal(text('morvelnotification.unanswered'), failure) : failure;
+      });
+    this.zqAlert.showNotification(LATE.get(reply.resultValue) ?? 'Successfully accepted the order!');
     return reply;
   }
 
   async _declineOrder(order: HubOrder): Promise<HubReply> {
     const reason = await this.questions.declineReason(order);
     const extras = { ...reason, voidedby: this.common.getUserID(), voidType: VoidKind.voidOrder };
-    const reply = await this.changeStatus(order, OnlineOrderStatus.cancelled, extras);
+    const reply = await this.moveTo(order, OnlineOrderStatus.cancelled, extras);
     this.zqAlert.showNotification(LATE.get(reply.resultValue) ?? reply.message);
     return reply;
   }
@@ -72,18 +99,18 @@ export class OnlineOrderHubService extends HubClient {
   /** `status` is an `OnlineOrderStatus` word in any letter case. */
   async _zMUpdateOrderStatus(order: HubOrder, status: string, extras: object = {}): Promise<HubReply> {
     const word = OnlineOrderStatus[status.toLowerCase() as keyof typeof OnlineOrderStatus];
-    const reply = await this.changeStatus(order, word, extras);
+    const reply = await this.moveTo(order, word, extras);
     this.zqAlert.showNotification(reply.message);
     return reply;
   }
 
-  _getRejectionReason(): Promise<string> {
-    return this.questions.callBackReason();
+  _getRejectionReason(order: HubOrder): Promise<string> {
+    return this.questions.callBackReason(order);
   }
 
   /** Swiggy's orders can't be declined: its partner is asked to call. */
   async contactSwiggyPatner(order: HubOrder): Promise<HubReply> {
-    const rejection_message = await this._getRejectionReason();
+    const rejection_message = await this._getRejectionReason(order);
     return this._zMUpdateOrderStatus(order, OnlineOrderStatus.onhold, { rejection_message });
   }
 
@@ -138,7 +165,12 @@ export class OnlineOrderHubService extends HubClient {
   /** `orderId` is the order's `platform_ref_id`. */
   async requestAdditionalDriver(orderId: string): Promise<true> {
     const request = async () => {
-      const granted = await this._requestAdditionalDriver(orderId);
+      const granted = await this._requestAdditionalDriver(orderId).catch((failure: unknown) => {
+        // Another request could bring another rider.
+        throw isUnanswered(failure)
+          ? new Refusal(text('delivery_manager.lbl_rider_unanswered'), failure)
+          : failure;
+      });
       if (Number(granted.code) !== 200) throw new Refusal(granted.message, granted);
       return accepted(await this._addRequestDriverPOS(orderId), 200);
     };
@@ -167,6 +199,22 @@ export class OnlineOrderHubService extends HubClient {
     }
   }
 
+  /** A step that anybody may have taken: after a lost answer, the order itself tells whether it was. */
+  private async moveTo(order: HubOrder, status: string, extras: object): Promise<HubReply> {
+    try {
+      return await this.changeStatus(order, status, extras);
+    } catch (failure) {
+      if (!isUnanswered(failure)) throw failure;
+      const found = await this._getOrder({ merchant_ref_id: order.order.details.ref_id }).catch(
+        this.failures.log,
+      );
+      const word = status.toLowerCase();
+      if (!found?.data.some((now) => statusOf(now) === (DELIVERY_WORDS.get(word) ?? word))) throw failure;
+      const resultValue = 'OrderStatusUpdated';
+      return { status: 'success', message: LATE.get(resultValue) ?? '', resultValue };
+    }
+  }
+
   private async changeStatus({ order }: HubOrder, status: string, extras: object): Promise<HubReply> {
     const { ref_id, source } = order.details;
     const reply = await this.loader.during(() => this._updateStatus(ref_id, status, extras, source));
@@ -174,14 +222,25 @@ export class OnlineOrderHubService extends HubClient {
     return Promise.reject(this.failures.refusal('Warning', reply.message));
   }
 
-  private async _printOnConfirm({ order: { details } }: HubOrder): Promise<void> {
+  private async findAnswer(
+    { ref_id, isDated }: HubAnswer,
+    marks: string[],
+    refused: boolean,
+  ): Promise<HubReply | false | undefined> {
+    const [order] = (await this._getOrder({ merchant_ref_id: ref_id })).data;
+    if (!order || statusOf(order) === 'placed') return undefined;
+    const isOurs =
+      statusOf(order) !== 'cancelled' && marks.includes(String(order.order.details.expected_delivery_time));
+    return isOurs && (isDated || !refused) && { status: 'success', message: '', resultValue: '' };
+  }
+
+  private async _printOnConfirm({ ref_id, foliounkid: known }: HubAnswer): Promise<void> {
     const { online_printkotonconfirm: kot, online_printreceiptonconfirm: receipt } =
       this.common.getOutletConfig('delivery') ?? {};
     if (!isOn(kot) && !isOn(receipt)) return;
     // The hub's own notice may not know under which number the back office keeps the order.
     const foliounkid =
-      details.foliounkid ||
-      (await this._getOrder({ merchant_ref_id: details.ref_id })).data.at(0)?.order.details.foliounkid;
+      known || (await this._getOrder({ merchant_ref_id: ref_id })).data.at(0)?.order.details.foliounkid;
     const [order, printer] = await Promise.all([
       this.orderApi.getOrderData(String(foliounkid)),
       this.printService(),
@@ -189,10 +248,5 @@ export class OnlineOrderHubService extends HubClient {
     const ticket = wholeTicket(order);
     if (isOn(receipt)) this.failures.onlyLog(() => printer.printReceipt(order));
     if (isOn(kot)) this.failures.onlyLog(() => printer.printKot(ticket, false, true));
-  }
-
-  private notPrinted(error: unknown): void {
-    this.failures.log(error);
-    this.failures.tell('Warning', NOT_PRINTED);
   }
 }

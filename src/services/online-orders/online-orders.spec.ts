@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { EventBus } from '../../core/event-bus.ts';
 import { GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { PrintService } from '../../print/print.service.ts';
 import { demo } from '../../testing/back-office.ts';
@@ -59,13 +60,23 @@ it("makes one order at the menu's prices of two acceptances, a lost reply and a 
   expect(till.storage.read('CLDNotificationQueue')).toHaveLength(3);
 });
 
-it('warns of the missing ticket when no answer to an acceptance comes', async () => {
-  await Till.open();
+it('prints an acceptance that nobody has heard of once the back office can be asked, and tells the guest', async () => {
+  const till = await Till.open();
   const [cld, alert] = [TestBed.inject(ContactlessOrderService), watchAlerts()];
   const entry = await guestOrders('Table 1');
-  await fault('contactless/updatestatus', 'lose-reply', { times: 3 });
+  await fault('contactless/updatestatus', 'lose-reply');
+  await fault('contactless/getallorders', 'lose-request', { times: 3 });
   expect(await cld._acceptOrder(entry)).toBe(false);
-  expect(alert.mock.calls).toEqual([['Warning', expect.stringContaining('reprint its KOT')]]);
+  expect(alert.mock.calls).toEqual([['Warning', expect.stringContaining('No answer came')]]);
+  expect(till.printed).toEqual([]);
+
+  // Twice, as after a start at which both lines come up.
+  for (const topic of ['contactless:connected', 'morvel:connected'] as const)
+    TestBed.inject(EventBus).publish(topic, true);
+  await expect.poll(() => till.printed).toEqual(['saveOrder', 'kot', 'checker', 'labels']);
+  expect(await cld._acceptOrder(entry)).toBe(false);
+  expect(till.printed).toHaveLength(4);
+  expect(till.storage.read('CLDNotificationQueue')).toHaveLength(1);
 });
 
 it('takes no order from a room whose guest has left, nor any without a network', async () => {
@@ -99,6 +110,7 @@ it("prints a marketplace's order when it is accepted in time, and nothing when t
   await accept(late);
   const inTime = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
   delete inTime.order.details.foliounkid;
+  await fault('hub:status_update', 'lose-reply');
   await accept(inTime);
 
   expect(notice.mock.calls.flat()).toEqual([
@@ -133,7 +145,7 @@ it('links the messages that are not about an order record', async () => {
     ]);
 });
 
-it('tries a lost socket again after 10, 20 and 30 seconds, and afresh once it has stood', () => {
+it('tries a socket again, however it was closed, after 10, 20, 30 and then every 30 seconds', () => {
   const sockets: WebSocket[] = [];
   vi.useFakeTimers();
   vi.stubGlobal('WebSocket', function () {
@@ -146,20 +158,19 @@ it('tries a lost socket again after 10, 20 and 30 seconds, and afresh once it ha
     received: vi.fn(),
     lost: (notice) => notices.push(notice),
   });
-  const lose = (code = 1006) => {
+  const lose = (code: number) => {
     sockets.at(-1)?.onclose?.({ code } as CloseEvent);
     vi.advanceTimersByTime(30_000);
   };
   line.start();
-  lose(1000);
-  lose();
+  lose(1006);
   sockets[1].onopen?.(new Event('open'));
-  for (let loss = 0; loss < 4; loss++) lose();
+  for (const code of [1001, 1012, 1000, 1011, 1009, 1006]) lose(code);
   expect(notices.map(({ data }) => data)).toEqual([
     ...[10, 10, 20, 30].map((retryingIn) => ({ retryingIn })),
     {},
   ]);
-  expect(sockets).toHaveLength(5);
+  expect(sockets).toHaveLength(8);
   line.revive();
-  expect(sockets).toHaveLength(6);
+  expect(sockets).toHaveLength(9);
 });

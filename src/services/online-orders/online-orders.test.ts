@@ -58,7 +58,8 @@ it.each([
   { queueunkid: '1', orderInfo: 7 },
   { queueunkid: '1', orderInfo: { guestdata: { guestunkid: '1' }, orderdata: [null] } },
   { orderInfo: { guestdata: { guestunkid: '1' } } },
-])('takes %j from the relay for no order', (data) => expect(readEntry(data)).toBeUndefined());
+  { queueunkid: { toString: 1 }, orderInfo: { guestdata: { guestunkid: '1' }, orderdata: [] } },
+])('takes %j for no order', (data) => expect(readEntry(data)).toBeUndefined());
 
 it.each([
   ['30', '30', ''],

@@ -1,7 +1,7 @@
 import type { Numeric } from '../../core/records/values.ts';
 import type { GuestOrder, HubOrder } from './hub-order.ts';
 
-/** An order in the contactless queue, as the relay announces it. */
+/** An order in the contactless queue. */
 export interface QueueEntry {
   queueunkid: string;
   device_id: string;
@@ -38,8 +38,13 @@ declare module '../../core/event-bus.ts' {
     /** A channel stands: what was sent before has to be asked for. True after the line had been lost. */
     'morvel:connected': boolean;
     'contactless:connected': boolean;
+    /** What the relay has passed on, or a notice about its line. Anybody may send there: see `GuestQueue`. */
     'contactless:new-notification': ChannelNotice;
     'contactless:order-manipulated-notification': ChannelNotice;
+    /** The guests' waiting orders, oldest first, when they are others than before. */
+    'contactless:queue-changed': QueueEntry[];
+    /** A guest has paid an order at the back office. */
+    'contactless:order-paid': QueueEntry;
     'contactless:status-update': QueueOutcome;
     /** The queue is not as this terminal thought. */
     'contactless:update-orders': undefined;

@@ -26,6 +26,7 @@ import { penaltyAt } from './hub.rules.ts';
       <h2 class="grow">Confirm Decline?</h2>
     </header>
     <div class="scroll stack" data-message>
+      <p>{{ about }}</p>
       <p>You took longer than expected to reject the order.</p>
       <p>
         <b>{{ band.message.penalty_time_message }}</b>
@@ -43,6 +44,8 @@ import { penaltyAt } from './hub.rules.ts';
   `,
 })
 export class PenaltyNoticeComponent extends Dialog<true> implements OnInit, OnDestroy {
+  /** The order's name. */
+  about = '';
   bands: PenaltyBand[] = [];
   /** In ms. */
   orderedAt = 0;

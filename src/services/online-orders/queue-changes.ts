@@ -1,6 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
 import { EventBus } from '../../core/event-bus.ts';
-import { readEntry } from './contactless.rules.ts';
 
 /** One change comes under several topics. */
 const GATHER_MS = 50;
@@ -16,8 +15,8 @@ export function onQueueChange(listener: () => unknown): void {
     }, GATHER_MS);
   };
   life.onDestroy(() => clearTimeout(timer));
-  events.subscribe('contactless:new-notification', ({ data }) => readEntry(data) && changed(), life);
-  events.subscribe('contactless:order-manipulated-notification', changed, life);
+  events.subscribe('contactless:queue-changed', changed, life);
+  events.subscribe('contactless:order-paid', changed, life);
   events.subscribe('contactless:status-update', changed, life);
   events.subscribe('contactless:update-orders', changed, life);
   events.subscribe('contactless:connected', changed, life);

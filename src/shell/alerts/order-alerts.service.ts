@@ -76,7 +76,7 @@ export class OrderAlerts {
   async onLoginEvent(): Promise<void> {
     this.resetValues();
     this.summary = this.summariseHub().catch(this.log);
-    await Promise.all([this.summary, this.common.allowContactless() && this.queue.read()]);
+    await Promise.all([this.summary, this.queue.read()]);
   }
 
   remove(alert: OrderAlert): void {

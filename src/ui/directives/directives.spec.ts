@@ -8,6 +8,7 @@ import { ClickOutsideDirective } from './click-outside.directive.ts';
 import { InputRestrictionDirective } from './input-restriction.directive.ts';
 import { acceptsPaste, type InputMode } from './input-restriction.rules.ts';
 import { SelectTextDirective } from './select-text.directive.ts';
+import { SteadyDirective } from './steady.directive.ts';
 
 @Component({
   selector: 'app-form',
@@ -113,11 +114,16 @@ describe('a restricted field', () => {
   });
 });
 
-it('selects the text of the field that gets the focus, and leaves the focus to a dialog that takes it back', () => {
+it('selects the text of the field that gets the focus, and leaves the focus to a dialog that takes it back', async () => {
   const { root, field } = show();
   field.value = '43.14';
   field.focus();
   expect([field.selectionStart, field.selectionEnd]).toEqual([0, 5]);
+  await userEvent.click(field);
+  await userEvent.keyboard('350');
+  await userEvent.click(field);
+  await userEvent.keyboard('{End}1');
+  expect(field.value).toBe('3501');
 
   const ofDialog = root.querySelector('button')!;
   ofDialog.focus();
@@ -153,4 +159,34 @@ describe('clicks', () => {
     field.click();
     expect(heard).toEqual(['close calendar']);
   });
+});
+
+@Component({
+  selector: 'app-list',
+  imports: [SteadyDirective],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  template: `
+    <ul steady>
+      @for (entry of entries; track entry) {
+        <li>{{ entry }}</li>
+      }
+    </ul>
+  `,
+})
+class List {
+  entries: string[] = [];
+}
+
+it('a list that moves by itself takes no tap for a moment; one that is filled anew does', async () => {
+  const fixture = TestBed.createComponent(List);
+  const { style } = (fixture.nativeElement as HTMLElement).querySelector('ul')!;
+  const takesTaps: boolean[] = [];
+  for (const entries of ['', 'ab', 'cab', 'de']) {
+    fixture.componentInstance.entries = [...entries];
+    fixture.detectChanges();
+    await new Promise((resolve) => setTimeout(resolve));
+    takesTaps.push(!style.pointerEvents);
+    await vi.waitUntil(() => !style.pointerEvents);
+  }
+  expect(takesTaps).toEqual([true, true, false, true]);
 });

@@ -16,9 +16,17 @@ const USUAL_MINUTES = '15';
   imports: [DialogHeaderComponent, IonButton, IconDirective, SelectTextDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
+  styles: `
+    p {
+      margin-block-end: var(--s3);
+    }
+  `,
   template: `
     @let title = 'delivery_manager.lbl_preparation_time' | text;
     <header [dialogTitle]="title" (dismiss)="close(null)"></header>
+    @if (about) {
+      <p>{{ about }}</p>
+    }
     <div class="scroll stepper">
       <button aria-label="One minute less" [disabled]="+counter <= 0" (click)="step(-1)">
         <app-icon name="remove-outline" aria-hidden="true" />
@@ -53,6 +61,9 @@ const USUAL_MINUTES = '15';
   `,
 })
 export class PreparationTimeComponent extends Dialog<string> {
+  /** The order's name. */
+  about = '';
+
   protected counter = USUAL_MINUTES;
   protected readonly maxMinutes = MAX_MINUTES;
 

@@ -31,7 +31,7 @@ function rowOf(order: HubOrder, item: HubItem, isOption: boolean) {
         <tr>
           <th colspan="2">{{ 'order.lbl29' | text }}</th>
           <th class="num">{{ 'common.lbl_price' | text }}</th>
-          <th class="num">{{ 'front_common.lbl_amount' | text }}</th>
+          <th class="num">{{ 'order.lbl_amount_with_tax' | text }}</th>
         </tr>
       </thead>
       <tbody>
