@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
-import { isFailure, Refusal } from '../core/api/refusal.ts';
-import { endsSession } from '../core/api/token-interceptor.ts';
+import { isFailure, messageOf, Refusal } from '../core/api/refusal.ts';
+import { isEndedSession } from '../core/api/token-interceptor.ts';
 import { DatabaseService } from '../core/database/database.service.ts';
 import { text } from '../core/texts/text.ts';
 import { AlertService } from './alert/alert.service.ts';
@@ -55,9 +55,15 @@ export class Failures {
     if (!failure) return;
     if (!isFailure(failure)) throw failure;
     this.log(failure);
-    // The session has ended with it, which the login page says.
-    if (failure instanceof Refusal && endsSession(failure.reply)) return;
+    if (isEndedSession(failure)) return;
     this.tell(title ?? text('front_common.lbl_warning', 'Warning'), failureText(failure, fallback));
+  }
+
+  /** For a save that was given up, be it by a bug: the order stays, and the user must know. */
+  reportUnsaved(failure: unknown): void {
+    this.log(failure);
+    if (!isEndedSession(failure))
+      this.tell('Error While saving Order', messageOf(failure) || 'The order was not saved.');
   }
 
   /** Does the work under the loader. When it fails, that is reported and the answer is undefined. */

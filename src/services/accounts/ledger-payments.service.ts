@@ -2,7 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import { accepted, isFailure, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { SureSending } from '../../core/api/sure-sending.ts';
-import { endsSession } from '../../core/api/token-interceptor.ts';
+import { isEndedSession } from '../../core/api/token-interceptor.ts';
 import { Common } from '../../core/common.ts';
 import { randomUuid } from '../../core/identifiers.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -17,7 +17,10 @@ import { Failures } from '../../ui/failures.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { claimTab, THIS_TAB } from '../order-actions/this-tab.ts';
+import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
+
+import { PaymentJournal } from '../settlement/payment-journal.ts';
+import { LedgerVoids } from './ledger-voids.service.ts';
 
 /** A receipt or payment that the back office isn't known to have. */
 export interface KeptPayment {
@@ -49,6 +52,8 @@ export class LedgerPayments {
   private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly accountService = inject(AccountLookupService);
+  private readonly ledgerVoids = inject(LedgerVoids);
+  private readonly journal = inject(PaymentJournal);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('CASHERING');
@@ -79,6 +84,7 @@ export class LedgerPayments {
     const kept = { id: randomUuid(), companyunkid, tab: THIS_TAB, account, transaction };
     this.inHand.add(kept.id);
     await this.write(kept);
+    this.journal.clear();
     return kept;
   }
 
@@ -98,6 +104,17 @@ export class LedgerPayments {
       this.settling = undefined;
       this.settleLater();
     }));
+  }
+
+  /** Names those that the back office doesn't have, also of other users. */
+  unsent(outlets?: Id[]): string[] {
+    const company = this.common.getCompanyunkid();
+    return this.all
+      .filter(({ companyunkid, transaction }) => {
+        const isMeant = !outlets || outlets.some((id) => sameId(id, transaction.outletunkid));
+        return isMeant && sameId(companyunkid, company);
+      })
+      .map(nameOf);
   }
 
   /** Nobody but a cashier of the same company can send them. */
@@ -192,7 +209,7 @@ export class LedgerPayments {
     if (!isFailure(failure)) throw failure;
     this.failures.log(failure);
     // The next login sends it.
-    if (endsSession(failure instanceof Refusal ? failure.reply : failure.error)) return false;
+    if (isEndedSession(failure)) return false;
     const isRefused = failure instanceof Refusal;
     const reason = isRefused ? failure.message : text('accountlookup.lbl_payment_kept');
     const answer = await unlessDismissed(
@@ -203,7 +220,10 @@ export class LedgerPayments {
         ...(!isRefused && { cancelButton: text('front_common.lbl_later') }),
       }),
     );
-    if (answer === false && isRefused) this.forget(kept);
+    if (answer === false && isRefused) {
+      this.forget(kept);
+      await this.ledgerVoids.takeBackReceipt(kept.transaction, nameOf(kept));
+    }
     return !!answer;
   }
 
