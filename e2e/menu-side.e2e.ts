@@ -44,7 +44,7 @@ test('items are found by tile, search, item code and reader @phone', async ({ pa
   for (let taps = 0; taps < 6; taps++) await page.touchscreen.tap(x + 30, y + 30);
   await tile(page, 'Smoked aubergine dip').tap();
   await expect(quantity(page, 'Garlic bread')).toHaveText('6');
-  await expect(tile(page, 'Garlic bread')).toHaveAccessibleDescription('On the order');
+  await expect(tile(page, 'Garlic bread')).toHaveAccessibleDescription('Vegetarian, On the order');
   expect(await boxesOf(tiles(page))).toEqual(before);
   const controls = await boxesOf(menuSide(page).locator('button:visible, input'));
   expect(controls.filter(({ width, height }) => Math.min(width, height) < 48)).toEqual([]);
@@ -85,7 +85,7 @@ test('items are found by tile, search, item code and reader @phone', async ({ pa
   }
   await expect(button(menuSide(page), 'Bar')).toBeInViewport();
   await tapItem(page, 'Mains', 'From the sea');
-  await expect(tile(page, 'Half lobster')).toHaveAccessibleDescription('Frozen');
+  await expect(tile(page, 'Half lobster')).toHaveAccessibleDescription(/, Frozen$/);
   await expect(lines(page)).toHaveCount(4);
 });
 

@@ -141,9 +141,7 @@ export class ItemService {
 
   /** The entries whose name, alternate name or SKU contains the text, with their current freeze mark and stock. */
   searchProducts(text: string): ProductTile[] {
-    const found = this.menuSide.searchList.search(text);
-    this.availability.refreshAll(found);
-    return found;
+    return this.menuSide.search(text);
   }
 
   /** The first entry with that SKU, ignoring case and blanks around the code. */

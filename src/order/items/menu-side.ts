@@ -43,6 +43,8 @@ export class MenuSide {
   private listedFor?: { orderType: number; ratePlan: Id; isOffered: (record: ActiveTime) => boolean };
   /** The products whose tiles carry the ordered mark, each with its first line. */
   private marked = new Map<Id, OrderItemLine>();
+  /** What the search shows: copies, which the marks above don't reach. */
+  private found: ProductTile[] = [];
 
   get allProducts(): ProductTile[] {
     this.listUntil(Infinity);
@@ -52,6 +54,13 @@ export class MenuSide {
   get searchList(): ProductIndex {
     this.listUntil(Infinity);
     return this.index;
+  }
+
+  search(text: string): ProductTile[] {
+    this.found = this.searchList.search(text);
+    this.availability.refreshAll(this.found);
+    this.markFound();
+    return this.found;
   }
 
   /** Starts on the first tabs. They don't wait for the lists of a large menu, which grow between the frames. */
@@ -137,6 +146,7 @@ export class MenuSide {
       this.marked.set(line.productunkid, line);
       this.mark(line.productunkid, line);
     }
+    this.markFound();
   }
 
   /** A sub-group that is opened for the first time catches up with the marks. */
@@ -162,10 +172,12 @@ export class MenuSide {
   }
 
   private mark(productunkid: Id, line: OrderItemLine | undefined): void {
-    for (const tile of this.store.entriesOf(productunkid)) {
-      tile.ordered = !!line;
-      tile.orderAllQty = line?.quantity === MAX_QUANTITY;
-    }
+    for (const tile of this.store.entriesOf(productunkid)) setMark(tile, line);
+  }
+
+  private markFound(): void {
+    const lines = new Map([...this.marked].map(([id, line]) => [String(id), line]));
+    for (const tile of this.found) setMark(tile, lines.get(String(tile.productunkid)));
   }
 
   private prepareItems(products: ProductTile[]): ProductTile[] {
@@ -235,4 +247,9 @@ export class MenuSide {
 
 function choose(row: MenuTab[], chosen: MenuTab | undefined): void {
   for (const tab of row) tab.clicked = sameId(tab.sortkey, chosen?.sortkey) ? 1 : 0;
+}
+
+function setMark(tile: ProductTile, line: OrderItemLine | undefined): void {
+  tile.ordered = !!line;
+  tile.orderAllQty = line?.quantity === MAX_QUANTITY;
 }

@@ -24,7 +24,7 @@ function searchCopyOf(product: ProductTile) {
   return copy;
 }
 
-/** The search list: each menu entry once, as a copy that the ordered marks never reach. */
+/** The search list: each menu entry once, as a copy with marks of its own. */
 export class ProductIndex {
   readonly entries: ProductTile[] = [];
   private readonly entryIds = new Set<string>();

@@ -16,11 +16,13 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
+import { Privilege } from '../../core/privileges.ts';
 import type { FloorTable } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isEmpty, sameId } from '../../core/records/values.ts';
-import { TextPipe } from '../../core/texts/text.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
+import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { UsageAnalytics } from '../../platform/usage-analytics.ts';
@@ -105,6 +107,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly layers = inject(Layers);
   private readonly zone = inject(NgZone);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly failures = new Failures('ORDERSCREEN');
   private readonly common = new Common();
 
   protected readonly canSave = this.common.orderPrivilege().canFinishOrder;
@@ -225,7 +228,17 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     this.focusTimer = this.zone.runOutsideAngular(() => setTimeout(focus, FOCUS_AFTER_MS));
   }
 
+  /** The table view shows no orders, so the floor's rule for a busy table is asked here. */
   protected async startNewOrderOfSameOrderType(table?: FloorTable): Promise<void> {
+    if (table && !this.common.hasPrivilege(Privilege.orderOnBusyTable)) {
+      const isBusy = await this.failures.attempt(() => this.dineInService.isBusy(table));
+      if (isBusy)
+        this.failures.tell(
+          text('front_common.lbl_warning'),
+          text('dinein.lbl_nopermissiontoneworderonreservetable'),
+        );
+      if (isBusy !== false) return;
+    }
     const order = await this.orderSwitch.createOrder(table && this.dineInService.headerFor(table));
     if (order) this.orderSwitch.add(order);
   }

@@ -24,6 +24,7 @@ import { FirstPaint } from '../../../shell/first-paint.ts';
 import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
 import { SearchFieldComponent } from '../../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
+import { KeyBuffer } from '../../../ui/keypad/key-buffer.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { Layers } from '../../../ui/modal/layers.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
@@ -36,7 +37,6 @@ import {
 import { OrderActionButtonsComponent } from '../button-bar/order-action-buttons.component.ts';
 import type { OrderActionEvent } from '../order-screen.types.ts';
 import { ItemTilesComponent } from '../../shared/tiles/item-tiles.component.ts';
-import { KeyBuffer } from './key-buffer.ts';
 import { LostMenu } from './lost-menu.ts';
 import { TakeAwayRefresh } from './take-away-refresh.ts';
 
@@ -221,8 +221,7 @@ export class OrderAreaComponent implements OnInit {
   private addScanned(code: string): void {
     // With the focus in the search field, the reader has typed into that too.
     const { value } = this.searchProduct.nativeElement;
-    if (value.endsWith(code) && this.itemService.findBySku(code))
-      this.setSearch(value.slice(0, -code.length));
+    if (value.endsWith(code)) this.setSearch(value.slice(0, -code.length));
     void this.onKeypress(code);
   }
 

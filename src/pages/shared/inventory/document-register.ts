@@ -210,7 +210,7 @@ export class DocumentRegister<Doc extends object, Party extends ChoiceRow = Choi
       // A form shows the new figures itself.
       const isNews = !lock && contentOf(document) !== contentOf(shown);
       if (isVoided || isNews || action.offered?.(document, this.place) === false)
-        throw this.outdated(id, isVoided);
+        throw await this.outdated(id, isVoided);
       return await action.run(document, this.place);
     } catch (failure) {
       if (lock) void this.invApi.releaseLock(id, lock);
@@ -229,14 +229,14 @@ export class DocumentRegister<Doc extends object, Party extends ChoiceRow = Choi
     const document = id === undefined ? undefined : await this.failures.attempt(() => this.kind.read(id));
     if (id !== this.list.currentId) return;
     if (id === undefined || !document) this.current = undefined;
-    else if (this.kind.statusOf(document) === VOIDED) this.outdated(id, true);
+    else if (this.kind.statusOf(document) === VOIDED) await this.outdated(id, true);
     else this.current = { id, document, detail: this.kind.detail(document, this.tab) };
   }
 
   /** Says so, shows what there is now, and gives the value to reject with. */
-  private outdated(id: Id, isVoided: boolean): null {
+  private async outdated(id: Id, isVoided: boolean): Promise<null> {
     this.warn(isVoided ? this.voidedText('found') : text('inventoryitem.lbl_changed_elsewhere'));
-    void (isVoided ? this.load() : this.showAgain(id));
+    await (isVoided ? this.load() : this.showAgain(id));
     return null;
   }
 

@@ -15,6 +15,7 @@ import {
 import { TextPipe } from '../../../core/texts/text.ts';
 import { isLive, numberOf } from '../../../services/inventory/engine/values.ts';
 import { InputRestrictionDirective } from '../../../ui/directives/input-restriction.directive.ts';
+import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
 import { FormCheckComponent } from '../../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { RowWindowDirective } from '../../../ui/lists/row-window.directive.ts';
@@ -37,7 +38,14 @@ const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
  */
 @Component({
   selector: 'line-grid',
-  imports: [FormCheckComponent, IconDirective, InputRestrictionDirective, RowWindowDirective, TextPipe],
+  imports: [
+    FormCheckComponent,
+    IconDirective,
+    InputRestrictionDirective,
+    RowWindowDirective,
+    SelectTextDirective,
+    TextPipe,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '(window:resize)': 'resized()' },
   templateUrl: './line-grid.component.html',
@@ -145,10 +153,6 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
       this.element.querySelectorAll('tbody tr')[at]?.querySelector('input')?.focus();
     };
     afterNextRender(focusFirstNew, { injector: this.injector });
-  }
-
-  protected select({ target }: Event): void {
-    if (target instanceof HTMLInputElement) target.select();
   }
 
   protected steer(key: KeyboardEvent): void {

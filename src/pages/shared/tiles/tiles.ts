@@ -103,9 +103,11 @@ export abstract class Tiles<Item extends TileRecord> implements OnChanges, OnIni
   }
 
   /** The marks, for those who don't see them. */
-  protected describe({ isfreeze, ordered }: Item): string | undefined {
-    if (isOn(isfreeze) && this.look !== 'list') return text('order.lbl_tile_frozen');
-    return ordered ? text('order.lbl_tile_ordered') : undefined;
+  /** For a screen reader, what others see as a mark. */
+  protected describe({ record, food }: Tile<Item>): string {
+    const isFrozen = isOn(record.isfreeze) && this.look !== 'list';
+    const state = isFrozen ? 'order.lbl_tile_frozen' : record.ordered && 'order.lbl_tile_ordered';
+    return [food?.label, state && text(state)].filter(Boolean).join(', ');
   }
 
   private get isLong(): boolean {

@@ -4,6 +4,7 @@ import type { Numeric } from '../../../../core/records/values.ts';
 import { text } from '../../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../../order/engine/order-record.ts';
 import { AccountCharges } from '../../../../order/roads/hotel/account-charges.ts';
+import { kindOf } from '../../../../order/engine/settlement/tenders.ts';
 
 /** Among the posting method's parameters. */
 const ACCOUNT_CODE_POSITION = 4;
@@ -26,9 +27,7 @@ export class AccountChargeService {
 
     const parameters = await this.accountCharges.prepare(order);
     const hotelsCode = Object.values(parameters).at(ACCOUNT_CODE_POSITION) as Numeric | undefined;
-    const account_code = String(
-      (tender.paymenttype === 'CITYLEDGER' ? tender.account_code : hotelsCode) ?? '',
-    );
+    const account_code = String((kindOf(tender) === 'CITYLEDGER' ? tender.account_code : hotelsCode) ?? '');
     if (!account_code) throw this.accountCharges.refusal(text('order.lbl_no_account_code'));
     order.account_code = account_code;
     return { account_code, trail: await this.accountCharges.charge(order, parameters) };

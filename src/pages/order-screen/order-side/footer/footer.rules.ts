@@ -7,6 +7,7 @@ import {
   type PaymentLine,
   type SoldLine,
 } from '../../../../order/engine/order-record.ts';
+import { kindOf } from '../../../../order/engine/settlement/tenders.ts';
 
 const SIGN_BEFORE_AMOUNT = 1;
 
@@ -41,7 +42,7 @@ export function paymentTexts(
   { note, trail }: { note?: string; trail?: string },
 ): Pick<PaymentLine, 'description' | 'paymentremarks'> {
   const { description } = payment;
-  if (payment.paymenttype.toLowerCase() !== 'cash') {
+  if (kindOf(payment) !== 'CASH') {
     return { paymentremarks: '', description: trail ? `${description}|||${trail}` : description };
   }
   const amount = fixed(payment.amount, num(currency.digitsafterdecimal));

@@ -40,6 +40,7 @@ export class OrderDetailFooterComponent implements DoCheck {
   protected itemCount = '';
   protected showTax = true;
   protected postsToRoom = false;
+  protected offersPay = false;
   protected canPay = false;
 
   /** Adding up the priced lines is cheaper than any test of whether they have changed. */
@@ -52,9 +53,8 @@ export class OrderDetailFooterComponent implements DoCheck {
     this.itemCount = totalItemCount(orderdata, this.common.getCurDigitsAfterDecimal());
     this.showTax = !isFreeOfCharge(guestdata);
     this.postsToRoom = guestdata.ordertype === 'ROOMSERVICE';
-    this.canPay = this.postsToRoom
-      ? this.quickPayService.canPostAndFinish(this.screen.baldue)
-      : this.quickPayService.canQuickPay(this.screen.baldue);
+    this.offersPay = this.quickPayService.isOffered(this.data);
+    this.canPay = this.quickPayService.canPay(this.data, this.screen.baldue);
   }
 
   protected async pay(): Promise<void> {

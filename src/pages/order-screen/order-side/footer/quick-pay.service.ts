@@ -48,11 +48,11 @@ export class QuickPayService {
     return needed.every((right) => this.common.hasPrivilege(right));
   }
 
-  /** A service charge alone is no order. Guestline also wants to hear of one that costs nothing. */
+  /** Guestline also wants to hear of an order that costs nothing. */
   canPay(order: OrderRecord, baldue: number): boolean {
     const isForGuestline =
       order.guestdata.ordertype === 'ROOMSERVICE' && this.common.isPMSActive('GUESTLINE');
-    return order.orderdata.some(isLive) && (baldue > 0 || isForGuestline) && this.isOffered(order);
+    return (baldue > 0 || isForGuestline) && this.isOffered(order);
   }
 
   /** Adds a payment in the order type's default tender. Saving is the page's. */
