@@ -67,12 +67,12 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
   };
   await chooseCash();
   await field(form, 'Remark').fill('<i>May</i> | June');
-  const loseAnswers = async () => {
-    await office.demo('faults', { path: 'cashiering/addpayment', kind: 'lose-reply', times: 3 });
+  const loseAnswer = async () => {
+    await office.demo('faults', { path: 'cashiering/addpayment', kind: 'lose-reply' });
     // Nor can the ledger say whether it has arrived.
     await office.demo('faults', { path: 'cashiering/list', kind: 'http', skip: 1 });
   };
-  await loseAnswers();
+  await loseAnswer();
   await button(form, 'Save').dblclick();
   await expect(page.getByRole('alertdialog')).toContainText('The payment was not saved.');
   await confirm(page, 'Retry');
@@ -94,7 +94,8 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
   await page.getByRole('checkbox', { name: 'Select all' }).tap();
   await act(page, 'Void');
   await confirm(page, 'Void');
-  await dismissAlert(page, 'The folio is closed.');
+  await expect(page.getByRole('alertdialog')).toContainText('The folio is closed.');
+  await confirm(page, 'Cancel');
   await expect(balance(page)).toHaveText('22.38');
   await expect(rows(page)).toHaveText([/Harbour Law/]);
   await act(page, 'Show voided');
@@ -129,7 +130,7 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
   await openFromMenu(page, 'Account lookup');
   await button(page, 'Harbour Law').tap();
   await pay('7');
-  await loseAnswers();
+  await loseAnswer();
   await button(form, 'Save').tap();
   await expect(page.getByRole('alertdialog')).toContainText('Harbour Law, 7');
   // By now the back office takes a repeat for another payment.
@@ -137,6 +138,86 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
   await page.reload();
   await expect(page.getByText('Harbour Law, 7')).toBeVisible({ timeout: 30_000 });
   expect(await paid()).toEqual(['5', '7']);
+});
+
+test('what the hotel and the ledger hold is never left apart without a word', async ({ page, office }) => {
+  const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { key: 'k' } });
+  await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
+  await office.demo('table/account', {
+    where: { business_name: 'Harbour Law' },
+    set: { account_code: 'H1' },
+  });
+  await openOrderScreen(page);
+  const chargeRibs = async () => {
+    await tapItem(page, 'Mains', 'Barbecue ribs');
+    await openSettlement(page);
+    await payOnAccount(page);
+    await expect(lines(page)).toHaveCount(0);
+  };
+  await chargeRibs();
+  await chargeRibs();
+  await press(page, 'Close');
+  const openLedger = async () => {
+    await openFromMenu(page, 'Account lookup');
+    await button(page, 'Harbour Law').tap();
+  };
+  const voidFirst = async () => {
+    await rows(page).first().getByRole('checkbox').tap();
+    await act(page, 'Void');
+    await confirm(page, 'Void');
+  };
+  const charges = async () =>
+    (await office.demo<{ kind: string; voided: boolean }[]>('table/hotel_charge')).map(
+      ({ kind, voided }) => `${kind} ${voided ? 'voided' : 'stands'}`,
+    );
+  await openLedger();
+  await expect(balance(page)).toHaveText('44.76');
+
+  await test.step('the ledger refuses its half of a void, which follows after a reload', async () => {
+    const refusal = { status: 'error', message: 'Not now' };
+    await office.demo('faults', { path: 'cashiering/voidAll', kind: 'reply', reply: refusal });
+    await voidFirst();
+    await dismissAlert(page, 'Not now');
+    await expect(balance(page)).toHaveText('44.76');
+    expect(await charges()).toEqual(['accountcharge voided', 'accountcharge stands']);
+    await page.reload();
+    await expect.poll(() => office.demo('requests?path=cashiering/voidAll')).toHaveLength(2);
+    await press(page, 'Close');
+    await openLedger();
+    await expect(balance(page)).toHaveText('22.38');
+  });
+
+  await test.step('the hotel has done its half, but its answer was lost', async () => {
+    await office.demo('faults', { path: 'posting:accountchargevoid', kind: 'lose-reply' });
+    await voidFirst();
+    await dismissAlert(page, 'may have taken this back');
+    await act(page, 'Void');
+    await confirm(page, 'Void');
+    await expect(page.getByRole('alertdialog')).toContainText('no such open charge');
+    await confirm(page, 'Void here');
+    await expect(balance(page)).toHaveText('0.00');
+  });
+
+  await test.step('a receipt that the ledger refuses is taken back at the hotel', async () => {
+    await openFromMenu(page, 'Take away');
+    await chargeRibs();
+    await press(page, 'Close');
+    await openLedger();
+    await rows(page).first().getByRole('checkbox').tap();
+    await act(page, 'Receive');
+    const form = page.locator('pay-in-out');
+    await form.getByRole('button', { name: /Payment type/i }).tap();
+    await pick(page, 'Cash');
+    await form.getByRole('button', { name: /Payment method/i }).tap();
+    await expect(form.getByRole('button', { name: /Payment method/i })).toContainText('Cash');
+    const refusal = { status: 'error', message: 'The books are closed' };
+    await office.demo('faults', { path: 'cashiering/addpayment', kind: 'reply', reply: refusal });
+    await button(form, 'Save').tap();
+    await expect(page.getByRole('alertdialog')).toContainText('The books are closed');
+    await confirm(page, 'Cancel');
+    await expect(page.getByText('The hotel has taken its payment back')).toBeVisible();
+    expect((await charges()).at(-1)).toBe('accountpayment voided');
+  });
 });
 
 test('a reward is on the order only after the right code, and a capped one stays at its cap @phone', async ({
@@ -191,4 +272,23 @@ test('a reward is on the order only after the right code, and a capped one stays
   await recall(page, (await foliosWith(office, 'Cola')).at(-1)!.guestdata.display_order_no);
   expect(await shownTotal(page)).toBeCloseTo(whole - 3);
   expect(await office.demo('table/member')).toMatchObject([{ points: 1034 }]);
+
+  // One cola was granted, not as many as there are taps.
+  await press(page, 'Close');
+  await orderSide(page).locator('.guest').tap();
+  await field(page, 'Mobile').fill('2025550123');
+  await answer(page, 'Update');
+  await dialogsClosed(page);
+  await press(page, 'Rewards');
+  await coupon('A cola on us');
+  await pick(page, 'Cola');
+  await verify();
+  await dialogsClosed(page);
+  await lines(page).locator('.qty .icon-btn').last().tap();
+  await dismissAlert(page, 'its quantity stays');
+  expect(await shownTotal(page)).toBeLessThan(1);
+  await menuSide(page).getByRole('textbox', { name: 'Item code' }).fill('833');
+  await page.keyboard.press('Enter');
+  await expect(lines(page)).toHaveCount(2);
+  expect(await shownTotal(page)).toBeGreaterThan(1);
 });

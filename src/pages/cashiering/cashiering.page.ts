@@ -11,6 +11,7 @@ import { type Numeric, sameId } from '../../core/records/values.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AccountLookupService } from '../../order/api/account-lookup.service.ts';
 import type { CashieringFilter, CashieringRow, CityLedgerAccount } from '../../order/api/account-records.ts';
+import { commentOf } from '../../services/accounts/hotel-trail.ts';
 import { LedgerPayments } from '../../services/accounts/ledger-payments.service.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
@@ -24,7 +25,7 @@ import { type Page, PagedList } from '../../ui/lists/paged-list.ts';
 import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { commentOf, isLiveRow, isSelectable, isVoidRow } from './cashiering.rules.ts';
+import { isLiveRow, isSelectable, isVoidRow } from './cashiering.rules.ts';
 import { type LedgerAccountChoice, LedgerActions } from './ledger-actions.service.ts';
 
 const COLUMNS = [
@@ -111,7 +112,8 @@ export class CashieringPage implements OnInit {
   }
 
   protected resetObj(): void {
-    this.startDate = this.today;
+    // After midnight, and until the day is closed, they carry yesterday's.
+    this.startDate = this.workingDay < this.today ? this.workingDay : this.today;
     this.toDate = this.maxDate;
     this.loadTransactions();
   }
@@ -175,7 +177,7 @@ export class CashieringPage implements OnInit {
     const reply = await this.accountService.getChasheringData(filter);
     const rows = reply?.data;
     if (!Array.isArray(rows)) throw new Refusal(messageOf(reply), reply);
-    if (filter === this.list.filter) this.show(rows, rows.length ? reply.balance : 0);
+    if (filter === this.list.filter) this.show(rows, reply.balance ?? 0);
     return { rows };
   }
 

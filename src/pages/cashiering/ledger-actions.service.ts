@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -9,18 +8,16 @@ import { AccountLookupService } from '../../order/api/account-lookup.service.ts'
 import type { AccountTransaction, CashieringRow } from '../../order/api/account-records.ts';
 import { num } from '../../order/engine/amounts.ts';
 import { OrderPrinter } from '../../order/ports.ts';
-import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
-import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { type KeptPayment, LedgerPayments } from '../../services/accounts/ledger-payments.service.ts';
+import { LedgerVoids } from '../../services/accounts/ledger-voids.service.ts';
 import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
 import type { PayInOutRecord } from '../../services/shifts/shift-records.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { PayInOutComponent } from '../pay-in-out/pay-in-out.component.ts';
-import { amountAndCharges, hotelVoidOf, isVoidable } from './cashiering.rules.ts';
+import { amountAndCharges, isVoidable } from './cashiering.rules.ts';
 
 export interface LedgerAccountChoice {
   id: Id;
@@ -35,18 +32,13 @@ export class LedgerActions {
   private readonly internetService = inject(NetworkStatusService);
   private readonly accountService = inject(AccountLookupService);
   private readonly ledgerPayments = inject(LedgerPayments);
-  private readonly accountCharges = inject(AccountCharges);
-  private readonly hotelRequests = inject(HotelRequests);
+  private readonly ledgerVoids = inject(LedgerVoids);
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly invPrint = inject(InventoryPrintService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
-  private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('CASHERING');
   private readonly common = new Common();
-
-  /** The hotel would refuse a second void of these, should ours have failed after it. */
-  private readonly voidedAtHotel = new Set<Id>();
 
   async enterPayment(
     template_type: AccountTransaction['template_type'],
@@ -89,7 +81,7 @@ export class LedgerActions {
     return true;
   }
 
-  async voidTransaction(rows: CashieringRow[]): Promise<boolean> {
+  async voidTransaction(rows: CashieringRow[], account: LedgerAccountChoice): Promise<boolean> {
     const refuse = (reason: TextKey) =>
       this.failures.refusal(text('accountlookup.lbl_warning'), text(reason));
     if (!this.internetService.checkOnline()) return false;
@@ -102,16 +94,7 @@ export class LedgerActions {
       danger: true,
     };
     if (!(await this.zqAlert.askConfirmation(question))) return false;
-    const free = await this.loader.during(() =>
-      Promise.all(rows.map((row) => this.voidPMSAccountposting(row))),
-    );
-    const ids = rows.filter((_, index) => free[index]).map(({ foliodetailunkid }) => foliodetailunkid);
-    if (!ids.length) return false;
-    const done = await this.failures.attempt(async () =>
-      accepted(await this.accountService.voidTransactions(ids), 'Success'),
-    );
-    if (done) this.zqAlert.showNotification('Record voided !');
-    return true;
+    return this.ledgerVoids.voidRows(rows, account.value);
   }
 
   async printTransaction({ foliodetailunkid, Credit }: CashieringRow): Promise<void> {
@@ -125,20 +108,5 @@ export class LedgerActions {
     const tenders = Object.values(this.storage.read('APP_paymenttype') ?? {});
     const tender = tenders.find(({ linkmasterunkid }) => sameId(linkmasterunkid, masterunkid));
     if (isOn(tender?.shouldopencashdrawer)) this.failures.onlyLog(() => this.orderPrinter.openCashDrawer());
-  }
-
-  /** Whether the row may be voided here: the hotel has taken it back, or never knew of it. */
-  private async voidPMSAccountposting(row: CashieringRow): Promise<boolean> {
-    const request = this.accountCharges.isConfigured && hotelVoidOf(row, this.common.getOutletID());
-    if (!request || this.voidedAtHotel.has(row.foliodetailunkid)) return true;
-    try {
-      if (request === 'unreadable') throw new Refusal('');
-      accepted(await this.hotelRequests.send(request), 200);
-      this.voidedAtHotel.add(row.foliodetailunkid);
-      return true;
-    } catch (failure) {
-      this.failures.report(failure, { title: text('common.lbl29') });
-      return false;
-    }
   }
 }

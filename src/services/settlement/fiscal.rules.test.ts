@@ -76,7 +76,7 @@ it('names no rate for a fixed tax and nothing for an exempt one', () => {
   });
 });
 
-it('a sale has the live payments; its void has them all, and needs the control code', () => {
+it('a sale has the live payments; its void repeats it, and needs the control code', () => {
   const order = orderOf({ orderdata: [line()], paymentdata: [payment('Cash', 1), payment('Card', 0)] });
   expect(voucherOf(order)).toMatchObject({
     ...{ CommandId: 14, SurchargeAmount: 1, TotalAmount: 51, VoucherDate: '20240305150000000' },
@@ -88,7 +88,7 @@ it('a sale has the live payments; its void has them all, and needs the control c
   expect(voucherOf(order)).toMatchObject({
     CommandId: 16,
     ControlCode: 'CC-7',
-    SurchargeAmount: 2,
-    PayRows: { Row: [{}, {}] },
+    TotalAmount: 51,
+    PayRows: { Row: [{ PaymentName: 'Card' }] },
   });
 });

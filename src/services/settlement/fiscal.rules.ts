@@ -44,16 +44,14 @@ const sum = <T>(parts: readonly T[], amountOf: (part: T) => Amount) =>
 /** Leaves the order as it is. */
 export const fiscalTotals = (order: OrderRecord): StoredTotals => findOrderTotal(structuredClone(order));
 
-/** The sale, or for a void request the void; undefined for the void of what the device has never seen. */
+/** The sale, or for a void request the void of the order as it was sold; undefined for the void of what the device has never seen. */
 export function fiscalVoucher(order: OrderRecord, context: VoucherContext): FiscalCommand | undefined {
   const { guestdata: header, isVoidRequest } = order;
   const ControlCode = isVoidRequest ? controlCodeOf(header.FISCAL) : undefined;
   if (isVoidRequest && ControlCode === undefined) return undefined;
 
-  // A void repeats the payments of the sale, which are voided by now.
-  const counts = isVoidRequest ? () => true : isLive;
-  const payments = order.paymentdata.filter(counts);
-  const surcharges = payments.flatMap((payment) => payment.extracharge.filter(counts));
+  const payments = order.paymentdata.filter(isLive);
+  const surcharges = payments.flatMap((payment) => payment.extracharge.filter(isLive));
   const discounts = order.discountdata.filter(isLive);
   const allInPercent = discounts.every((discount) => isOn(discount.discount_type));
   return {

@@ -10,6 +10,7 @@ import { type Flag, isOn, parseJson } from '../../core/records/values.ts';
 import type { GatewayResponse, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
 import type { CardRefunds } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
+import { SocketService } from '../sockets/socket.service.ts';
 
 const PRODUCT = 'zQ';
 const SIGN_BEFORE_AMOUNT = 1;
@@ -35,6 +36,7 @@ export function gatewayResponseOf({ pg_response }: PaymentLine): GatewayResponse
 export class PaymentGatewayService implements CardRefunds {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
+  private readonly socketService = inject(SocketService);
   private readonly common = new Common();
 
   /** Throws when the payment's `jsondata` is no gateway configuration. */
@@ -79,7 +81,7 @@ export class PaymentGatewayService implements CardRefunds {
           hash_code: payment.hash_code,
           settleOrderWithPrint: payment.settleOrderWithPrint,
           companyunkid: company.companyid ?? '',
-          socketId: this.storage.getRaw('connectedSocketId') ?? null,
+          socketId: this.socketService.cloudPrintId ?? null,
         },
         pgdetail,
         EMVDeviceOption: isOn(pgdetail?.evmDevice),

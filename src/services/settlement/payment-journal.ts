@@ -4,21 +4,28 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
-import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
+import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
+import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 
 interface PaymentUnderWay {
+  /** The browser tab whose settlement it is. */
+  tab?: string;
   display_order_no: string;
   foliounkid?: string;
   /** "Cash 40.00". */
   payments: string[];
   /** The change code of the payment that has been sent; without one, nothing has left the dialog. */
   sent?: number;
+  /** The guest may still pay that one. */
+  atGateway?: boolean;
+  /** Of a payment that is on its way to a hotel's account, and belongs to no order. */
+  account?: string;
 }
 
 declare module '../../core/records/stored-records.ts' {
   interface StoredRecords {
-    'payment-under-way': PaymentUnderWay;
+    'payment-under-way': PaymentUnderWay[];
   }
 }
 
@@ -30,18 +37,27 @@ export class PaymentJournal {
   private readonly failures = new Failures('SETTLEMENT');
   private readonly common = new Common();
 
+  constructor() {
+    void claimTab(THIS_TAB);
+  }
+
   /** `sent` is on its way to the gateway or the hotel. */
   note({ guestdata }: OrderRecord, lines: PaymentLine[], sent?: PaymentLine): void {
     if (!lines.length) return this.clear();
     const { display_order_no, foliounkid } = guestdata;
     const payments = lines.map((line) => `${line.paymentmethod} ${this.common.toFixDecimal(line.amount)}`);
-    const entry = { display_order_no, foliounkid, payments, sent: sent?.hash_code };
-    // A full store must not keep anybody from paying.
-    this.failures.onlyLog(() => this.storage.add('payment-under-way', entry));
+    const atGateway = sent?.void === VoidKind.failOnlinePayment;
+    const entry = { tab: THIS_TAB, display_order_no, foliounkid, payments, sent: sent?.hash_code, atGateway };
+    this.add(entry);
+  }
+
+  /** On its way to the hotel. */
+  noteAccountPayment(account: string, amount: string): void {
+    this.add({ tab: THIS_TAB, display_order_no: '', account, payments: [amount] });
   }
 
   clear(): void {
-    if (this.storage.read('payment-under-way')) this.storage.remove('payment-under-way');
+    this.forget(THIS_TAB);
   }
 
   /** The back office's order if it counts that payment, false if it doesn't, undefined when it can't be asked. */
@@ -51,14 +67,40 @@ export class PaymentJournal {
     return order && order.paymentdata.some((line) => isLive(line) && line.hash_code === hashCode) && order;
   }
 
+  /** What a tab has left that was closed, reloaded or killed. */
   async tellInterrupted(): Promise<void> {
-    const entry = this.storage.read('payment-under-way');
-    if (!entry) return;
+    await claimTab(THIS_TAB);
+    for (const entry of this.without(THIS_TAB)) {
+      if (!entry.tab || (await claimTab(entry.tab))) await this.tell(entry);
+    }
+  }
+
+  private async tell(entry: PaymentUnderWay): Promise<void> {
+    if (entry.account) {
+      const message = `${entry.payments.join()}: ${text('accountlookup.lbl_hotel_unanswered')}`;
+      this.failures.tell(entry.account, message);
+      return this.forget(entry.tab);
+    }
     const recorded = entry.sent !== undefined && (await this.recorded(entry.foliounkid, entry.sent));
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
+    if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
     const title = `${text('front_common.lbl_order')} ${entry.display_order_no}`;
     this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
-    this.clear();
+    this.forget(entry.tab);
+  }
+
+  private add(entry: PaymentUnderWay): void {
+    // A full store must not keep anybody from paying.
+    this.failures.onlyLog(() => this.storage.add('payment-under-way', [...this.without(THIS_TAB), entry]));
+  }
+
+  private without(tab?: string): PaymentUnderWay[] {
+    // An earlier build has left a single one.
+    return [this.storage.read('payment-under-way') ?? []].flat().filter((entry) => entry.tab !== tab);
+  }
+
+  private forget(tab?: string): void {
+    if (this.storage.read('payment-under-way')) this.storage.add('payment-under-way', this.without(tab));
   }
 }
