@@ -87,6 +87,15 @@ it.each([
   expect(!!rewardOn({ ...order, discountdata })).toBe(!!reward);
 });
 
+it('an order discount that was there before leaves room for a reward on what it has left', () => {
+  const before = discountOf(70, { discount_type: '2' });
+  const order = orderOf({ orderdata: [line(2)] });
+  order.discountdata.push(orderRewardOf(master, order, before, 0)!);
+  const reward = (value: number) =>
+    orderRewardOf(master, order, discountOf(value, { discount_type: '2', loyalty }), 0);
+  expect([reward(10)?.discountamount, reward(11)]).toMatchObject([10, undefined]);
+});
+
 it.each<[Claim, number | undefined, string, boolean]>([
   [{ points: 20 }, 80, 'X', true],
   [{ points: 20 }, 100, 'X', false],

@@ -177,7 +177,8 @@ export function orderRewardOf(
   };
   const isCapped = max_discount > 0 && num(whole.discountamount) > max_discount;
   const line = isCapped ? settleCap({ ...whole, discountamount: String(max_discount), max_discount }) : whole;
-  return finalTotal < calculator.countOrderDiscount([...order.discountdata, line]) ? undefined : line;
+  // The total is without the order's other discounts already.
+  return finalTotal < num(line.discountamount) ? undefined : line;
 }
 
 /** A copy of the line with the reward on it; nothing when the line is worth less. */

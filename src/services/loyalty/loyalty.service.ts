@@ -211,13 +211,13 @@ export class LoyaltyService {
   private async ask(
     operation: string,
     data: object,
-    once?: AbortSignal,
+    signal?: AbortSignal,
   ): Promise<{ resultValue?: LoyaltyDetails }> {
     const { loyalty_name, merchant_id } = this.loyaltySetting;
     const outletunkid = String(this.common.getOutletID());
     const request = { loyalty_name, operation, outletunkid, merchant_id, json: JSON.stringify(data) };
-    const body = once ? { ...request, isSingleHit: '1' } : request;
-    return accepted(await this.API.doLoyaltyReq<unknown, { resultValue?: LoyaltyDetails }>(body, once), 200);
+    const reply = this.API.doLoyaltyReq<unknown, { resultValue?: LoyaltyDetails }>(request, signal);
+    return accepted(await reply, 200);
   }
 }
 

@@ -15,8 +15,14 @@ import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
 import { Layers } from '../modal/layers.ts';
+import { KeyBuffer } from './key-buffer.ts';
 import type { KeypadNumber, KeypadParams, KeypadReport, KeypadResult } from './keypad-params.ts';
 import { isSet, KeypadEntry } from './keypad.rules.ts';
+
+/** A quick hand also types shorter ones, and a PIN, with Enter right behind. */
+const SHORTEST_BARCODE = 3;
+
+const isIn = ({ target }: Event, selector: string) => target instanceof Element && !!target.closest(selector);
 
 /** Edits and checks one number, as a modal or placed in a screen, by touch or by the hardware keyboard. */
 @Component({
@@ -41,6 +47,8 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
 
   protected entry = new KeypadEntry(this);
 
+  private readonly reader = new KeyBuffer();
+  private forgetCode?: () => void;
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly layers = inject(Layers);
 
@@ -88,8 +96,12 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
   }
 
   protected typeKey(event: KeyboardEvent): void {
-    if (!this.isMeant(event)) return;
+    if (!this.hears(event)) return this.reader.clear();
     const { key } = event;
+    const code = this.reader.take(event);
+    if (key.length === 1 && this.reader.isStarting) this.forgetCode = this.entry.remember();
+    if (code && code.length >= SHORTEST_BARCODE && this.action !== 'pin') return this.ignoreBarcode(event);
+    if (key === 'Enter' && isIn(event, 'button:not(.entry), ion-button')) return;
     if (/^\d$/.test(key)) this.addDigit(key);
     else if ((key === '.' || key === ',') && this.showDot) this.addDigit('.');
     else if (key === 'Backspace') this.backspace();
@@ -99,13 +111,18 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
     event.preventDefault();
   }
 
-  /** Keys are the keypad's while it is in sight, unless a field or, for Enter, a button has the focus. */
-  private isMeant(event: KeyboardEvent): boolean {
-    if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return false;
+  /** Somebody scans the next item while a weight or a quantity is still asked for. */
+  private ignoreBarcode(event: KeyboardEvent): void {
+    event.preventDefault();
+    this.forgetCode?.();
+    this.sendToParent();
+  }
+
+  /** Keys are the keypad's while it is in sight, unless a field has the focus. */
+  private hears(event: KeyboardEvent): boolean {
+    if (!event.key || event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return false;
     if (this.layers.covers(this.element) || !this.element.getClientRects().length) return false;
-    const others =
-      event.key === 'Enter' ? 'input, textarea, button:not(.entry), ion-button' : 'input, textarea';
-    return !(event.target instanceof Element && event.target.closest(others));
+    return !isIn(event, 'input, textarea');
   }
 
   private sendToParent(): void {

@@ -94,6 +94,12 @@ export class KeypadEntry {
     this.text = field === 'QTY' ? this.quantity : this.amount;
   }
 
+  /** Gives what brings everything back to how it is now. */
+  remember(): () => void {
+    const now = { ...this };
+    return () => Object.assign(this, now);
+  }
+
   /** After a change of the unit price: the quantity stays, the amount follows. */
   reprice(): void {
     this.select('QTY');

@@ -8,6 +8,9 @@ import { KeypadComponent } from './keypad.component.ts';
 
 const open = (mode: string) => outcome(TestBed.inject(ModalService).openKeypadModal(keypads[mode]));
 
+/** Between two keys of a hand. */
+const pause = () => new Promise((done) => setTimeout(done, 120));
+
 beforeEach(prepareKit);
 
 it('takes 7 and 00 over the initial 5', async () => {
@@ -27,10 +30,24 @@ it('sells by amount from the hardware keyboard', async () => {
 it('stays open on a value out of range, ignores a point that it does not offer, and closes on Escape', async () => {
   const ended = open('Seat');
   await shown('keypad');
-  await userEvent.keyboard('1.20{Enter}');
+  await userEvent.keyboard('1.20');
+  await pause();
+  await userEvent.keyboard('{Enter}');
   await expect.poll(() => textsOf('.has-error .entry')).toEqual(['120']);
   await userEvent.keyboard('{Escape}');
   expect(await ended).toEqual({ rejected: undefined });
+});
+
+it('takes no barcode for a weight', async () => {
+  const ended = open('By weight');
+  await shown('keypad');
+  await userEvent.keyboard('2');
+  await pause();
+  await userEvent.keyboard('833{Enter}');
+  await expect.poll(() => textsOf('.weighing span')).toEqual(['2', '400.0000']);
+  await pause();
+  await userEvent.keyboard('{Enter}');
+  expect(await ended).toEqual({ result: { action: 'qty', value: '2' } });
 });
 
 it('never puts a PIN on the screen', async () => {
