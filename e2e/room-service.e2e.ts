@@ -114,3 +114,25 @@ test('the order of a guest who has left can be declined, and no new one is offer
   await panel(page).getByRole('tab', { name: 'Running' }).tap();
   await expect(panel(page).locator('.actions')).toHaveText(/^\s*$/);
 });
+
+test('a room that another terminal has served gets no second order by mistake, nor after a failed read', async ({
+  page,
+  other,
+  office,
+}) => {
+  await Promise.all([landOn(page, office, '3'), landOn(other, office, '3', 'admin')]);
+  await expect(room(other, '102')).toBeVisible();
+  await orderFor(page, '102', 'Garlic bread');
+  await press(page, 'Save');
+  await expect(room(page, '102').locator('.count')).toHaveText('1');
+  await room(other, '102').locator('.body').tap();
+  await expect(panel(other)).toContainText('Garlic bread');
+
+  await office.demo('faults', { path: 'order/list', kind: 'http', status: 500, times: 99 });
+  await page.reload();
+  await expect(page.getByRole('alert')).toContainText('could not be loaded');
+  await expect(room(page, '102')).toHaveCount(0);
+  await office.demo('faults', undefined, 'DELETE');
+  await button(page, 'Try again').tap();
+  await expect(room(page, '102').locator('.count')).toHaveText('1');
+});

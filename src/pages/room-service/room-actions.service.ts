@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -28,6 +29,7 @@ export class RoomActions {
   private readonly pms = inject(PmsService);
   private readonly newOrderService = inject(NewOrderService);
   private readonly nav = inject(NavigatorService);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ROOMSERVICE');
   private readonly common = new Common();
@@ -58,6 +60,14 @@ export class RoomActions {
     if (!this.orderActions.checkMenu()) return;
     if (!this.common.hasPrivilege(Privilege.newOrder)) {
       return this.failures.tell('Warning', "You don't have permission to take new order.");
+    }
+    if (!room.orders.length && this.internetService.online) {
+      const orders = await this.failures.attempt(() => this.board.cardsOf(room));
+      if (!orders) return;
+      if (orders.length) {
+        void this.board.reload();
+        return this.openRoom({ ...room, orders });
+      }
     }
     const settings = this.common.getOutletConfig('roomservice') ?? {};
     const header = headerOfRoom(room, this.propertyId, settings, (email) => this.common.validateEmail(email));

@@ -5,6 +5,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
 import { isNonZero, sameId } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { TableOrderCard } from '../../services/dine-in/table-orders.ts';
@@ -15,7 +16,7 @@ import {
   signedInOwner,
   storedUnsavedOrders,
 } from '../../services/order-actions/unsaved-orders.ts';
-import { OrderListService } from '../../services/order-list/order-list.service.ts';
+import { OrderListService, type OrderListRow } from '../../services/order-list/order-list.service.ts';
 import { InHouseRooms } from '../../services/rooms/in-house-rooms.service.ts';
 import type { InHouseRoomRow } from '../../services/rooms/rooms.rules.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -70,6 +71,19 @@ export class RoomBoard {
     if (await this.list.refresh()) this.loaded.next();
   }
 
+  /** The room's orders as they are now. Nobody announces what other terminals do in rooms. */
+  async cardsOf({ linkmasterunkid }: Room): Promise<TableOrderCard[]> {
+    return cardsByStay(await this.ordersOf(linkmasterunkid)).get(linkmasterunkid) ?? [];
+  }
+
+  /** Running ones, by the links of their stays. A room shown as free by mistake would get a second order. */
+  private async ordersOf(links: string): Promise<OrderListRow[]> {
+    const type = OrderTypeCode.RoomService;
+    const running = await this.orderListService.getRunningOrders(type, '', links, true, MOST_ORDERS);
+    if (running.isOfDevice) throw new Refusal(text('dinein.lbl_not_loaded'));
+    return running.list;
+  }
+
   private async read(property?: PaymentTypeRecord): Promise<Page<Room>> {
     if (!property) throw new Refusal(NOT_CONFIGURED);
     if (!this.internetService.isInternetConnected())
@@ -95,14 +109,11 @@ export class RoomBoard {
     const links = [...new Set(inHouse.map(({ linkmasterunkid }) => linkmasterunkid))].join();
     if (!links) return { rows: stays.map((stay) => ({ ...stay, orders: [], isDirty: false })) };
 
-    // Without its orders or its state a room can still be served.
-    const [running, statuses] = await Promise.all([
-      this.orderListService
-        .getRunningOrders(OrderTypeCode.RoomService, '', links, true, MOST_ORDERS)
-        .catch(this.failures.log),
+    // Without its state a room can still be served.
+    const [orders, statuses] = await Promise.all([
+      this.ordersOf(links),
       this.pms.fetchPropertyOrders(property.paymenttypeunkid, links).catch(this.failures.log),
     ]);
-    const orders = running?.list ?? [];
     const cards = cardsByStay(orders);
     const states = new Map(orders.map((row) => [String(row.linkmasterunkid), row.room_status]));
     if (Array.isArray(statuses)) {

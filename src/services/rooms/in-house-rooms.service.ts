@@ -4,6 +4,7 @@ import { RequestError } from '../../core/api/server-reply.ts';
 import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
 import { sameId } from '../../core/records/values.ts';
 import { PmsService, staysOf } from '../../order/api/pms.service.ts';
+import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import { authOf, PmsCode, postingConfigOf } from '../../order/roads/hotel/posting-forms.ts';
 import { byGuestName, type InHouseRoomRow, roomOfFolio, roomOfStay } from './rooms.rules.ts';
 
@@ -20,7 +21,7 @@ export class InHouseRooms {
   /** By guest name. Shows nothing: every failure is a `Refusal` with a reason. */
   async load(method: PostingMethod): Promise<InHouseRoomRow[]> {
     try {
-      const isOutside = method.paymenttype.toLowerCase() === 'externalposting';
+      const isOutside = isExternalPosting(method);
       return (await (isOutside ? this.ofOutsideSystem(method) : this.ofOwnHotel(method))).sort(byGuestName);
     } catch (error) {
       throw error instanceof RequestError ? notFetched(error) : error;
