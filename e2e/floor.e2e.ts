@@ -160,6 +160,10 @@ test('an open order is locked for others, can be taken over, and is freed by eve
   await locked(0);
 
   await actOn(page, '9', 'Recall');
+  await button(page, 'Tables').tap();
+  await table(page, '13').locator('.body').tap();
+  await dismissAlert(page, 'further order on an occupied table');
+  await button(page, 'Tables').tap();
   await stripOrder(page, '7').tap();
   await expect(stripOrder(page, '7')).toHaveAttribute('aria-current', 'true');
   await tapItem(page, BREAD);
@@ -191,6 +195,7 @@ test('an order that is moved or paid by card reaches the floor that it concerns,
   await expect(table(other, 'T3')).toHaveClass(/free/);
   await actOn(page, '9', 'Transfer');
   await pick(page, 'Transfer order');
+  await button(dialog(page), 'Dining room').tap();
   await pick(page, 'Terrace');
   await page.getByRole('option', { name: 'T3', exact: true }).tap();
   await expect(table(other, 'T3')).toContainText('1 Running');

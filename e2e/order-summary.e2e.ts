@@ -63,6 +63,8 @@ test.describe('with past days', () => {
     const yesterday = new Date(Date.now() - 24 * 3600_000);
     if (new Date().getDate() === 1) await button(page, 'Previous month').tap();
     await page.locator(`[data-month="${yesterday.getMonth() + 1}"][data-day="${yesterday.getDate()}"]`).tap();
+    // Nothing runs any more on that day.
+    await expect(tab(page, 'All')).toHaveAttribute('aria-selected', 'true');
     await tab(page, 'Settled').tap();
     await button(page.locator('.strip'), 'Dine-in orders').tap();
     await button(summary(page), 'Order').tap();

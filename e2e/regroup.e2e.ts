@@ -168,7 +168,6 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   await editorButton(page, 'Undo').tap();
   await expect(pane(page, 'right').getByRole('group')).toHaveText([/2x\s*Garlic bread/]);
   await editorButton(page, 'Continue').tap();
-  await page.getByRole('option').first().tap();
   await page.getByRole('option', { name: '6', exact: true }).tap();
   await pick(page, 'New Order');
   await expect(table(page, '6')).toContainText('1 Running');
@@ -176,12 +175,13 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
     [`1 ${BREAD}, 1 ${PRAWNS}`],
     [`2 ${BREAD}`],
   ]);
+  // Food tax, levy, and the service that every order at a table pays.
+  expect((await ordersOn(office, '6'))[0].sums.finalTotal).toBeCloseTo(2 * 4.5 * (1.1 * 1.02 + 0.05), 1);
 
   await office.demo('faults', { path: 'frontservice/updateGuestTransfer', kind: 'lose-reply', times: 9 });
   await actOn(page, '6', 'Transfer');
   await pick(page, 'Transfer order');
-  await page.getByRole('option').first().tap();
-  await page.getByRole('option', { name: '5', exact: true }).tap();
+  await page.getByRole('option', { name: /^5 Guests: \d/ }).tap();
   await expect(table(page, '5')).toContainText('2 Running');
   await expectTickets(
     office,

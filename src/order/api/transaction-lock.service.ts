@@ -28,6 +28,11 @@ export interface LockListRequest {
   page_no: number;
   page_size: number;
   selectedAll: boolean;
+  /** What the dialog holds: locked orders in all, rows, ticked ones, and whether these can be released. */
+  total: number;
+  count: number;
+  selectedCount: number;
+  showActions: boolean;
 }
 
 const IN_USE = 'This transaction is in use by another user. You cannot perform any operation on it.';

@@ -10,7 +10,8 @@ import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from
 import { chooseReason, selected, voidOrders } from './voiding.fixture.ts';
 
 const REFUND = 'order/voidonlinepgorder';
-const BY_GATEWAY = { jsondata: '{}', pg_response: { cmnpgtransactionid: 'PG-1' } };
+/** Back offices differ in the letter case of the kinds. */
+const BY_GATEWAY = { paymenttype: 'BANK', jsondata: '{}', pg_response: { cmnpgtransactionid: 'PG-1' } };
 
 const stateOf = async (order: OrderRecord) => (await foliosOf(order))[0].state;
 

@@ -41,8 +41,9 @@ export class FloorActions {
     });
   }
 
-  openTable(table: TableTile): Promise<void> {
+  openTable(tapped: TableTile): Promise<void> {
     return this.oneAtATime(async () => {
+      const table = await this.floor.upToDate(tapped);
       const unsaved = this.floor.unsavedOf(table).at(0);
       if (unsaved) return this.resume(unsaved);
       if (!this.canOpen()) return;
@@ -55,7 +56,7 @@ export class FloorActions {
   }
 
   openNewOrder(table: TableTile): Promise<void> {
-    return this.oneAtATime(() => this.startOrder(table));
+    return this.oneAtATime(async () => this.startOrder(await this.floor.upToDate(table)));
   }
 
   /** The way to the order screen has moments without a dialog or a loader, in which a second tap would come through. */

@@ -40,8 +40,11 @@ export class FloorState {
   private readonly readPending = pendingOrders('_getOrders');
   private pending: QueueEntry[] = [];
   private orderList: TableOrders = {};
+  /** The tables in sight show orders; what changes them needs no loader. */
+  private isKnown = false;
   private unsaved: OrderRecord[] = [];
   private floorId: Id = '';
+  private firstLoad?: Promise<void>;
   private startedLoads = 0;
   private shownLoad = 0;
 
@@ -73,8 +76,13 @@ export class FloorState {
       });
   }
 
-  /** Starts on the first floor. */
+  /** Starts on the first floor, with the orders that were known last: they are read again while they are in sight. */
   async initDineIn(): Promise<void> {
+    const known = this.shownLoad
+      ? undefined
+      : await this.dineInService.lastKnownOrders().catch(this.failures.log);
+    this.orderList = known ?? this.orderList;
+    this.isKnown ||= !!known;
     this.eventListener.publish('orderonfloorload', 0);
     this.eventListener.publish('dinein:page-loaded');
     const firstFloor = this.storage.read('APP_floor')?.at(0)?.floorunkid ?? '';
@@ -118,8 +126,18 @@ export class FloorState {
     return this.unsaved.filter(({ guestdata }) => sameId(guestdata.tableunkid, tableunkid)).reverse();
   }
 
+  /** The table as it is when this visit's first load has ended: until then it may only look free. */
+  async upToDate(table: TableTile): Promise<TableTile> {
+    if (this.firstLoad) await this.loader.during(() => this.firstLoad!);
+    return this.tables.find(({ tableunkid }) => sameId(tableunkid, table.tableunkid)) ?? table;
+  }
+
   async loadRunningOrders(): Promise<void> {
-    await this.loader.during(() => this.loadQuietly());
+    const load = this.loadQuietly();
+    const ended = () => (this.firstLoad = undefined);
+    if (!this.shownLoad) this.firstLoad ??= load.then(ended, ended);
+    await (this.isKnown ? load : this.loader.during(() => load));
+    this.isKnown ||= this.shownLoad > 0;
     if (this.problem === NOT_CONNECTED) this.failures.tell('Warning', NOT_CONNECTED);
   }
 

@@ -3,6 +3,7 @@ import {
   ChangeDetectorRef,
   Component,
   DestroyRef,
+  type DoCheck,
   inject,
   Input,
   NgZone,
@@ -26,7 +27,7 @@ const CLOCK_MS = 30_000;
   templateUrl: './floor-tiles.component.html',
   styleUrl: './floor-tiles.component.css',
 })
-export class FloorTilesComponent {
+export class FloorTilesComponent implements DoCheck {
   @Input({ required: true }) tables: readonly TableTile[] = [];
   @Input() mode: 'orders' | 'assign' | 'pick' = 'orders';
   @Input() ticked: readonly Id[] = [];
@@ -48,14 +49,24 @@ export class FloorTilesComponent {
     noFloorAdvice: text('dinein.lbl_nofloor2'),
   };
 
-  /** One clock for all tiles. */
+  /** One clock for all tiles, read once for each time that they are drawn. */
+  private now = Date.now();
+
   constructor() {
     const view = inject(ChangeDetectorRef);
-    const clock = inject(NgZone).runOutsideAngular(() => setInterval(() => view.detectChanges(), CLOCK_MS));
+    const tick = () => {
+      this.now = Date.now();
+      view.detectChanges();
+    };
+    const clock = inject(NgZone).runOutsideAngular(() => setInterval(tick, CLOCK_MS));
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
   }
 
+  ngDoCheck(): void {
+    this.now = Date.now();
+  }
+
   protected elapsed(since: number): string {
-    return elapsedText(Math.max(Math.round(Date.now() / 1000 - since), 0));
+    return elapsedText(Math.max(Math.round(this.now / 1000 - since), 0));
   }
 }

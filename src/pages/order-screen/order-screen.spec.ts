@@ -169,6 +169,8 @@ describe('saving', () => {
     const counter = await (await Counter.signIn()).open();
     await counter.add();
     const { order } = counter;
+    // The pings get through, or a second message would lie over this one.
+    await fault('/torv', 'delay', { ms: 0, times: 99 });
     await fault('*', 'lose-reply', { times: 99 });
     await page.getByRole('button', { name: /^Quick pay/ }).click();
     await answer('did not answer', 'OK');

@@ -1,9 +1,9 @@
 import { TitleCasePipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Input, type OnChanges, output } from '@angular/core';
 import { AppUtcDateTimePipe } from '../../core/pipes/date.pipes.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { OrderColumn } from '../../core/records/master-data.ts';
-import { TextPipe } from '../../core/texts/text.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
 import { fieldOf } from '../../services/order-list/device-list.rules.ts';
 import type { OrderListRow } from '../../services/order-list/order-list.types.ts';
 import { ClickDebounceDirective } from '../../ui/directives/click-debounce.directive.ts';
@@ -30,7 +30,7 @@ import { isVoided, keyOf, mayRecall, type OrderRights, type Sort } from './order
   templateUrl: './order-grid.component.html',
   styleUrl: './order-grid.component.css',
 })
-export class OrderGridComponent {
+export class OrderGridComponent implements OnChanges {
   @Input() rows: OrderListRow[] = [];
   @Input() columns: OrderColumn[] = [];
   @Input() sort: Partial<Sort> = {};
@@ -46,6 +46,20 @@ export class OrderGridComponent {
   protected readonly fieldOf = fieldOf;
   protected readonly isVoided = isVoided;
   protected readonly mayRecall = mayRecall;
+
+  protected readonly payCaption = text('report.lbl_pay');
+  /** Characters. The table's layout is fixed, so that a page that comes in moves nothing. */
+  protected longestNumber = 0;
+  protected longestAction = 0;
+  private readonly amounts = new CurrencyDecimalPipe();
+
+  ngOnChanges(): void {
+    const longest = (texts: string[]) => Math.max(0, ...texts.map(({ length }) => length));
+    this.longestNumber = longest(this.rows.map((row) => row.display_order_no));
+    this.longestAction = longest(
+      this.rows.map((row) => `${this.payCaption} ${this.amounts.transform(row.total)}`),
+    );
+  }
 
   protected directionOf(key: string): 'ascending' | 'descending' | null {
     if (this.sort.sort_key !== key) return null;

@@ -104,7 +104,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   protected readonly rights = this.common.orderPrivilege();
   protected readonly isContactlessActive = this.common.allowContactless();
   protected readonly canChangeDate = this.common.hasPrivilege(Privilege.seePastOrders);
-  protected readonly workingDay = this.orderListService.runningFilter().date;
+  protected workingDay = this.orderListService.runningFilter().date;
   protected readonly tabs = shownTabs(this.rights);
   protected readonly tabCaptions = TAB_CAPTIONS;
   protected readonly selection = new OrderSelection();
@@ -119,6 +119,8 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   });
   protected columns: OrderColumn[] = this.orderColumns.shown(this.list.filter.order_type);
   private counts: OrderCounts = {};
+  /** The day shown has no running orders, so "All" stands in for "Running". */
+  private isTurned = false;
   private followedRows?: OrderListRow[];
 
   constructor() {
@@ -130,7 +132,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     events.subscribe(
       'app:callFromSyncService',
       ({ action, value }) => {
-        if (action === 'completed' && value === 'autoSync') refresh();
+        if (action === 'completed' && value === 'autoSync') void refresh();
       },
       life,
     );
@@ -148,7 +150,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   }
 
   ngOnInit(): void {
-    this.load();
+    void this.load();
   }
 
   ngDoCheck(): void {
@@ -159,31 +161,41 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     return countOf(tab, this.counts, this.rights);
   }
 
-  protected load(change?: Partial<OrderListFilter>): void {
-    void this.counted(this.list.load({ ...change, selectall: this.selection.isAll }));
+  protected load(change?: Partial<OrderListFilter>): Promise<boolean> {
+    this.isTurned = false;
+    this.followDay();
+    return this.counted(this.list.load({ ...change, selectall: this.selection.isAll }));
   }
 
-  protected refresh(): void {
-    void this.counted(this.list.refresh());
+  protected refresh(): Promise<boolean> {
+    this.followDay();
+    return this.counted(this.list.refresh());
   }
 
   protected filterByType({ action }: HeaderActionEvent): void {
     const order_type = OrderTypeCode[action as SummaryFilter];
     this.columns = this.orderColumns.shown(order_type);
-    this.load({ order_type });
+    void this.load({ order_type });
   }
 
   protected sortBy(key: string): void {
     const sort = nextSort(this.list.filter, key);
     this.storage.add('sortby', sort);
-    this.load(sort);
+    void this.load(sort);
   }
 
   /** Without a connection the day stays in the field, for the next load. */
-  protected changeDay(date: string): void {
-    if (this.internetService.online) return this.load({ date });
-    this.list.filter = { ...this.list.filter, date };
-    this.failures.noInternet();
+  protected async changeDay(date: string): Promise<void> {
+    if (!this.internetService.online) {
+      this.list.filter = { ...this.list.filter, date };
+      this.failures.noInternet();
+      return;
+    }
+    const order_status = this.isTurned ? 'running' : this.list.filter.order_status;
+    const isEmpty = (await this.load({ date, order_status })) && !this.list.rows.length;
+    if (!isEmpty || order_status !== 'running' || !this.tabs.includes('')) return;
+    void this.load({ order_status: '' });
+    this.isTurned = true;
   }
 
   protected refuseOtherDays(): void {
@@ -214,7 +226,14 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   protected async reloadAfter(action: Promise<boolean>): Promise<void> {
     if (!(await action)) return;
     this.selection.setAll(false);
-    await this.counted(this.list.refresh());
+    await this.refresh();
+  }
+
+  /** Over midnight, or with a new working date, whoever looks at today goes on looking at today. */
+  private followDay(): void {
+    const { date } = this.orderListService.runningFilter();
+    if (this.list.filter.date === this.workingDay) this.list.filter = { ...this.list.filter, date };
+    this.workingDay = date;
   }
 
   /** What was left behind may be another user's, so it opens nothing that this one may not see. */

@@ -84,9 +84,17 @@ export class TransactionLockModal extends Dialog<never> implements OnInit {
     selectedAll: boolean,
     { offset, size }: PageRequest,
   ): Promise<Page<LockedOrder>> {
-    const outletunkid = new Common().getOutletID();
-    const request = { outletunkid, selectedAll, page_no: offset + 1, page_size: size };
-    const reply = await this.transactionLockService.loadLockGuest(request);
+    const selectedCount = this.selected.size;
+    const reply = await this.transactionLockService.loadLockGuest({
+      outletunkid: new Common().getOutletID(),
+      page_no: offset + 1,
+      page_size: size,
+      total: this.list.total,
+      count: this.list.rows.length,
+      selectedAll,
+      selectedCount,
+      showActions: selectedCount > 0,
+    });
     if (!Array.isArray(reply.data)) throw new Refusal(messageOf(reply), reply);
     return { rows: reply.data, total: Number(reply.cnt) || reply.data.length };
   }

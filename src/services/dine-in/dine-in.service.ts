@@ -59,6 +59,17 @@ export class DineInService {
     }
   }
 
+  async isBusy({ tableunkid }: FloorTable): Promise<boolean> {
+    return !!(await this.getRunningOrders())[tableunkid]?.guestdata?.length;
+  }
+
+  /** As far as this terminal knows, without asking. Undefined before the first answer. */
+  async lastKnownOrders(): Promise<TableOrders | undefined> {
+    return this.known && sameId(this.known.outlet, this.common.getOutletID())
+      ? this.ordersOfDevice()
+      : undefined;
+  }
+
   /** The empty waiter takes the tables' waiter off. */
   async assignWaiter(tableIds: readonly Id[], waiterunkid: Id): Promise<true> {
     const request = { tableunkid: tableIds.join(), waiterunkid };

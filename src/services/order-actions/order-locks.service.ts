@@ -58,9 +58,10 @@ export class OrderLocks {
     );
   }
 
-  /** Whether a screen of this tab has the order open. */
+  /** Whether an order screen of this tab has the order open. */
   isOpen(foliounkid: string): boolean {
-    return [...this.open.values()].flat().some((request) => request.foliounkid === foliounkid);
+    const requests = [...this.open.values()].flat();
+    return requests.some((request) => 'islock' in request && request.foliounkid === foliounkid);
   }
 
   /** Holds the order for as long as a list settles it, however that ends. */

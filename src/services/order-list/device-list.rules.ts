@@ -17,6 +17,7 @@ export function rowsOfDevice<Row extends DeviceRow>(
   userId: string | null,
 ): Row[] {
   const { roomtableinfo: place, sort_key, order_status, order_type } = filter;
+  const stays = filter.roomlinkmasterunkid?.split(',');
   const search = filter.searchText?.toLowerCase();
   const searched = ['display_order_no', 'total', ...(filter.searchField?.split(',') ?? [])];
   const kept = rows.filter(
@@ -27,6 +28,7 @@ export function rowsOfDevice<Row extends DeviceRow>(
       (!order_status || row.order_status === order_status) &&
       (!order_type || sameId(row.order_type_code, order_type)) &&
       (!place || sameId(row.tableunkid, place) || sameId(row.room_no, place)) &&
+      (!stays || stays.includes(String(row.linkmasterunkid))) &&
       (!filter.current_user_list_only || sameId(row.userunkid, userId)) &&
       (!search || searched.some((id) => fieldOf(row, id).toLowerCase().includes(search))),
   );

@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
-import { accepted, Refusal, SESSION_EXPIRED } from '../../core/api/refusal.ts';
+import { accepted, isUnanswered, Refusal, SESSION_EXPIRED } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
-import { type Reply, RequestError } from '../../core/api/server-reply.ts';
+import type { Reply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { isWaiting } from '../../core/database/local-orders.ts';
@@ -11,13 +11,15 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { OrderColumnLayout } from '../../core/records/master-data.ts';
-import { type Numeric, sameId } from '../../core/records/values.ts';
+import { isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { Failures } from '../../ui/failures.ts';
 import { rowsOfDevice } from './device-list.rules.ts';
 import type { OrderCounts, OrderList, OrderListFilter, OrderListRow } from './order-list.types.ts';
 
 export type { OrderList, OrderListRow };
+
+const MOST_OVER_NIGHT = 200;
 
 function unreadable(error: unknown): never {
   throw new Refusal(SESSION_EXPIRED, error);
@@ -70,17 +72,23 @@ export class OrderListService {
   }
 
   /** One page. The device gives all its rows at once. */
-  getList(filter: OrderListFilter): Promise<OrderList> {
-    return this.fromEither(
-      () => this.listWithWaitingOrders(filter),
-      () => this.listOfDevice(filter),
+  async getList(filter: OrderListFilter): Promise<OrderList> {
+    const lists = [filter, ...this.overNight(filter)].map((day) =>
+      this.fromEither(
+        () => this.listWithWaitingOrders(day),
+        () => this.listOfDevice(day),
+      ),
     );
+    const [today, before] = await Promise.all(lists);
+    if (filter.page_no > 1 || !before?.list.length) return today;
+    const { list, pageLength = list.length } = today;
+    return { ...today, list: [...before.list, ...list], pageLength };
   }
 
   /** The device counts all its orders, whatever the filter; the web has no counts without a connection. */
   getOrderCount(filter: OrderListFilter): Promise<{ cnt?: OrderCounts }> {
     return this.fromEither<{ cnt?: OrderCounts }>(
-      () => this.read<{ cnt?: OrderCounts }>('order/getordercount', filter),
+      () => this.countAtBackOffice(filter),
       async () =>
         AppPlatform.isWeb ? {} : { cnt: await this.databaseService.getOrderCount().catch(unreadable) },
     );
@@ -102,12 +110,36 @@ export class OrderListService {
     if (!this.internetService.isInternetConnected()) throw new Refusal('No internet!');
   }
 
+  /**
+   * Where no day is closed, the orders that run past midnight belong to the next day's list, too: nobody else would
+   * take their money, and not everybody may look at other days.
+   */
+  private overNight(filter: OrderListFilter): OrderListFilter[] {
+    const today = DateTimeUtil.getWorkingDateTime();
+    const isLeftOut = filter.order_status && filter.order_status !== 'running';
+    const closesDays = isOn(this.common.getOutletConfig('general')?.activatedayclose);
+    if (closesDays || isLeftOut || filter.date !== dateText(today)) return [];
+    today.setDate(today.getDate() - 1);
+    return [
+      { ...filter, date: dateText(today), order_status: 'running', page_no: 1, page_size: MOST_OVER_NIGHT },
+    ];
+  }
+
+  private async countAtBackOffice(filter: OrderListFilter): Promise<{ cnt?: OrderCounts }> {
+    const days = [filter, ...this.overNight(filter)];
+    const [today, before] = await Promise.all(
+      days.map((day) => this.read<{ cnt?: OrderCounts }>('order/getordercount', day)),
+    );
+    if (!today.cnt || !before?.cnt) return today;
+    return { cnt: { ...today.cnt, running: Number(today.cnt['running']) + Number(before.cnt['running']) } };
+  }
+
   private async fromEither<T>(backOffice: () => Promise<T>, device: () => Promise<T>): Promise<T> {
     if (!this.internetService.online) return device();
     try {
       return await backOffice();
     } catch (error) {
-      if (AppPlatform.isWeb || !(error instanceof RequestError)) throw error;
+      if (AppPlatform.isWeb || !isUnanswered(error)) throw error;
       return device();
     }
   }
@@ -137,7 +169,7 @@ export class OrderListService {
   private async listOfDevice(filter: OrderListFilter): Promise<OrderList> {
     const rows = await this.databaseService.getOrderList().catch(unreadable);
     const list = rowsOfDevice(rows, filter, this.common.getUserID());
-    return { list, count: list.length };
+    return { list, count: list.length, isOfDevice: true };
   }
 
   private async read<Extra>(path: string, filter: OrderListFilter): Reply<unknown, Extra> {

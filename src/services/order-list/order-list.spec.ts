@@ -1,6 +1,9 @@
 import { TestBed } from '@angular/core/testing';
+import { dateText } from '../../core/dates/date-forms.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
+import { demo } from '../../testing/back-office.ts';
 import { closeTill, refuseOnce, Till } from '../../testing/till.ts';
 import { OrderListService } from './order-list.service.ts';
 import type { OrderListFilter } from './order-list.types.ts';
@@ -29,6 +32,49 @@ it('lists an order as the device has it, offline and until it has gone up', asyn
   expect(await listed()).not.toContain(key);
   expect(await listed(settled)).toEqual([key]);
 });
+
+it("lists a stay's order while that waits on the device, and no other stay's", async () => {
+  const till = await Till.open();
+  const order = await till.take(1, OrderTypeCode.RoomService);
+  order.guestdata.linkmasterunkid = 'stay 1';
+  till.setOnline(false);
+  await till.save(order);
+  till.setOnline(true);
+  const staysOf = async (links: string) => {
+    const service = TestBed.inject(OrderListService);
+    const { list } = await service.getRunningOrders(OrderTypeCode.RoomService, '', links, true);
+    return list.map((row) => row.linkmasterunkid);
+  };
+  expect([await staysOf('stay 0,stay 1'), await staysOf('stay 2')]).toEqual([['stay 1'], []]);
+});
+
+it.each([
+  ['0', 1],
+  ['1', 0],
+])(
+  'with day close "%s", %i of the night\'s running orders is among the next day\'s',
+  async (activatedayclose, more) => {
+    const till = await Till.open();
+    const { guestdata } = await till.save(await till.take());
+    const terminal = till.storage.read('selectedTerminal')!;
+    const general = { ...terminal.outletconfig?.general, activatedayclose };
+    till.storage.add('selectedTerminal', {
+      ...terminal,
+      outletconfig: { ...terminal.outletconfig, general },
+    });
+    const service = TestBed.inject(OrderListService);
+    const today = service.runningFilter();
+    const count = async () => Number((await service.getOrderCount(today)).cnt?.['running']);
+    const all = await count();
+
+    const day = new Date(`${today.date}T12:00`);
+    day.setDate(day.getDate() - 1);
+    const { foliounkid, guestunkid } = guestdata;
+    await demo('table/folio', { where: { foliounkid }, set: { day: dateText(day) } });
+    expect((await listed()).filter((key) => key === guestunkid)).toHaveLength(more);
+    expect(await count()).toBe(all - 1 + more);
+  },
+);
 
 it('reads one order for one id, and the list for several', async () => {
   await Till.open();

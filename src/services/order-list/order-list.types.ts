@@ -36,6 +36,8 @@ export interface OrderList {
   count: number;
   /** How many rows the back office's page held, where orders that wait on the device have changed `list`. */
   pageLength?: number;
+  /** The back office gave no answer, so orders of other terminals are missing. */
+  isOfDevice?: boolean;
 }
 
 export interface OrderListFilter {

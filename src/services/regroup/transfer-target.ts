@@ -10,6 +10,7 @@ import { Failures } from '../../ui/failures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigateSelectableComponent } from '../../ui/pickers/navigate-selectable.component.ts';
 import type { PathStep } from '../../ui/pickers/picker-params.ts';
+import { DineInService } from '../dine-in/dine-in.service.ts';
 import { OrderListService } from '../order-list/order-list.service.ts';
 import { RegroupSave } from './regroup-save.ts';
 
@@ -29,12 +30,19 @@ const tableOf = ({ id, value }: PathStep): Table => ({ tableunkid: String(id), t
 export class TransferTarget {
   private readonly storage = inject(StorageService);
   private readonly modalCtrl = inject(ModalService);
+  private readonly dineInService = inject(DineInService);
   private readonly orderListService = inject(OrderListService);
   private readonly regroupSave = inject(RegroupSave);
   private readonly failures = new Failures('TRANSFER');
 
   async chooseTable(ownTable: string | null): Promise<Table> {
-    const [, table] = await this.choose(TO_TABLE, (row) => (sameId(row.id, ownTable) ? [] : [row]));
+    const orders = await this.failures.attempt(() => this.dineInService.getRunningOrders());
+    const [, table] = await this.choose(TO_TABLE, (row) => {
+      const cards = orders?.[row.id]?.guestdata ?? [];
+      const guests = cards.reduce((sum, { pax }) => sum + (Number(pax) || 0), 0);
+      const desc = cards.length ? `${text('dinein.lbl14')}: ${guests}` : '';
+      return sameId(row.id, ownTable) ? [] : [{ ...row, desc }];
+    });
     return tableOf(table);
   }
 
@@ -80,6 +88,7 @@ export class TransferTarget {
       title: action.at(-1),
       data,
       action,
+      startAt: this.storage.read('Floor_details')?.floorUnkID,
     });
   }
 }

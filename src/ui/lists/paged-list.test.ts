@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { Refusal } from '../../core/api/refusal.ts';
 import { type Page, PagedList, type PagedListOptions, type PageRequest } from './paged-list.ts';
 
@@ -33,6 +33,16 @@ describe('a paged list', () => {
       '4 3 2',
       '0 1 6',
     ]);
+  });
+
+  it('reads all again with a page before which a row has gone: the next one would have slipped past', async () => {
+    const { list, asked, answered } = listOf();
+    await answered(list.load(), 'ab', 5);
+    const more = answered(list.more(), 'de', 4);
+    await vi.waitUntil(() => asked.length === 3);
+    expect(asked[2]).toMatchObject({ offset: 0, size: 4 });
+    await answered(more, 'bcde', 4);
+    expect([list.rows.join(''), list.hasMore]).toEqual(['bcde', false]);
   });
 
   it('drops the replies and failures of requests that a new filter has overtaken', async () => {

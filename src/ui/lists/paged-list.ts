@@ -67,7 +67,7 @@ export class PagedList<Row, Filter extends object = object> {
   /** Reads as many rows as are held again; they stay until the reply is there. */
   refresh(): Promise<boolean> {
     this.hasMore = false;
-    return this.read({ offset: 0, number: 1, size: this.size * (Math.ceil(this.offset / this.size) || 1) });
+    return this.read({ offset: 0, number: 1, size: this.held || this.size });
   }
 
   async more(): Promise<boolean> {
@@ -81,12 +81,20 @@ export class PagedList<Row, Filter extends object = object> {
     return this.latest ? this.read({ ...this.latest }) : this.load();
   }
 
+  /** In whole pages. */
+  private get held(): number {
+    return this.size * Math.ceil(this.offset / this.size);
+  }
+
   private async read(request: PageRequest): Promise<boolean> {
     this.latest = request;
     this.state = 'loading';
     try {
       const page = await this.options.read(this.filter, request);
       if (request !== this.latest) return false;
+      // Rows have come or gone meanwhile, and with them the places of all others: one may have slipped past.
+      const hasMoved = request.offset > 0 && page.total !== undefined && page.total !== this.total;
+      if (hasMoved) return await this.read({ offset: 0, number: 1, size: this.held + this.size });
       this.take(page, request);
       return true;
     } catch (failure) {

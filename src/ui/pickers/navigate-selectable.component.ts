@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
+import { sameId } from '../../core/records/values.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
@@ -55,6 +56,8 @@ export class NavigateSelectableComponent extends Dialog<PathStep[]> implements O
   title = '';
   /** One caption for each level. */
   action: string[] = [];
+  /** The first level's row whose list is shown at once. */
+  startAt?: ChoiceRow['id'];
 
   protected readonly path: SelectableLevel[] = [];
   protected items: ChoiceRow[] = [];
@@ -67,7 +70,8 @@ export class NavigateSelectableComponent extends Dialog<PathStep[]> implements O
 
   ngOnInit(): void {
     this.enter(this.data);
-    if (this.data.length === 1) this.selectItem(this.data[0]);
+    const start = this.data.find(({ id }) => this.data.length === 1 || sameId(id, this.startAt));
+    if (start) this.selectItem(start);
   }
 
   protected selectItem({ id, value, list }: ChoiceRow): void {

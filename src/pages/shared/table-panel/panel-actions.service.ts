@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { later } from '../../../core/later.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
 import type { SelectedOrder } from '../../../order/roads/void.rules.ts';
+import { isExternalPosting } from '../../../order/engine/settlement/tenders.ts';
 import { dueOf } from '../../../services/dine-in/table-orders.ts';
 import { OrderActions, type OrderKeys } from '../../../services/order-actions/order-actions.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
@@ -26,7 +27,7 @@ const toVoid = (card: FullCard): SelectedOrder => ({
   foliounkid: String(card.foliounkid),
   isSettled: dueOf(card) <= 0,
   orderDate: (card.order_datetime ?? card.orderInfo?.guestdata.time ?? '').split(' ')[0],
-  hasGuestlinetype: card.paymenttype === 'ExternalPosting',
+  hasGuestlinetype: isExternalPosting(card),
 });
 
 const refreshAfter = async (done: Promise<boolean>): Promise<PanelRequest | undefined> =>
@@ -49,7 +50,7 @@ export class PanelActions {
     });
     const printCaption = Number(ticked[0]?.guestprintcount) ? 'dinein.lbl_reprint' : 'dinein.lbl_print';
     return {
-      newOrder: button('add-outline', 'tooltip.lbl_new_order', () => ({ action: 'NEWORDER' })),
+      newOrder: button('add-outline', 'dinein.lbl_startneworder', () => ({ action: 'NEWORDER' })),
       recall: button('enter-outline', 'dinein.lbl6', ([card]) => ({ action: 'RECALL', data: keysOf(card) })),
       settle: button('card-outline', 'dinein.lbl7', ([card]) => ({ action: 'SETTLE', data: keysOf(card) })),
       post: button('bed-outline', 'roomservice.lbl_posttoroom', ([card]) => this.postToRoom(card)),
