@@ -72,8 +72,8 @@ export class PeripheralDeviceModal extends Dialog<{ action: 'SAVE' | 'CANCEL' }>
   private readonly failures = new Failures('PERIPHERAL');
 
   kind!: KindEntry;
-  /** Its place in the terminal's whole list; none for a new device. */
-  deviceIndex?: number;
+  /** The device as it is in the terminal's list; none for a new one. */
+  stored?: PeripheralDevice;
 
   protected readonly CUSTOM_CODE = CUSTOM_CODE;
   protected readonly cashdrawerTypes = PrinterCatalog.cashDrawerList.map(asChoice);
@@ -86,17 +86,14 @@ export class PeripheralDeviceModal extends Dialog<{ action: 'SAVE' | 'CANCEL' }>
   protected submitted = false;
   protected multiClick = false;
   private methods: Pick<MethodEntry, 'id' | 'type'>[] = [];
-  private stored?: PeripheralDevice;
 
   ngOnInit(): void {
     const offered = methodsFor(this.kind.type, AppPlatform.PLATFORM);
     const fixed = FIXED_METHODS[this.kind.type];
-    const stored =
-      this.deviceIndex === undefined ? undefined : this.terminalDevices.devices[this.deviceIndex];
+    const { stored } = this;
     const method = fixed ?? offered.find(({ type }) => !stored || type === stored['connectiontype']);
     this.methods = fixed ? [fixed] : offered;
     this.methodChoices = offered.map(asChoice);
-    this.stored = stored;
     this.printerDevices = formOf(method?.id ?? '', stored);
     void this.discover();
     this.loadChoices().catch((failure: unknown) => this.failures.report(failure));
@@ -147,13 +144,11 @@ export class PeripheralDeviceModal extends Dialog<{ action: 'SAVE' | 'CANCEL' }>
   protected async save(): Promise<void> {
     this.submitted = true;
     if (this.multiClick || Object.keys(this.problems).length) return;
-    const devices = [...this.terminalDevices.devices];
-    devices[this.deviceIndex ?? devices.length] = this.device();
-
     this.multiClick = true;
-    const withTemplates = await this.failures.attempt(() => this.terminalDevices.saveDevices(devices), {
-      title: 'Error',
-    });
+    const withTemplates = await this.failures.attempt(
+      () => this.terminalDevices.change(this.stored, this.device()),
+      { title: 'Error' },
+    );
     this.multiClick = withTemplates !== undefined;
     if (!this.multiClick) return;
     this.close({ action: 'SAVE' });

@@ -16,8 +16,7 @@ import {
 type Line = [label: string, value: string];
 
 export interface DeviceCard {
-  /** The device's place in the terminal's whole list. */
-  index: number;
+  device: PeripheralDevice;
   icon: string;
   title: string;
   details: Line[];
@@ -52,13 +51,13 @@ export function deviceCards(
   kind: KindEntry,
   names: Names,
 ): DeviceCard[] {
-  return devices.flatMap((device, index) => {
+  return devices.flatMap((device) => {
     if (device.devicetype !== kind.type) return [];
     const method = FIXED_METHODS[kind.type]
       ? kind
       : PrinterCatalog.printerTypeList.find(({ type }) => type === device['connectiontype']);
     return {
-      index,
+      device,
       icon: method?.image ?? kind.image,
       title: method?.name ?? '',
       details: detailLines(device, names),

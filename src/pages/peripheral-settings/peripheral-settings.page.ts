@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, ViewEncapsulation } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
+import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { TextPipe } from '../../core/texts/text.ts';
@@ -96,13 +97,13 @@ export class PeripheralSettingsPage {
     this.panelInFront = true;
   }
 
-  protected async addEditPeripherals(kind: KindEntry, deviceIndex?: number): Promise<void> {
+  protected async addEditPeripherals(kind: KindEntry, stored?: PeripheralDevice): Promise<void> {
     await unlessDismissed(
-      this.modalCtrl.openFittedModal(PeripheralDeviceModal, { kind, deviceIndex }, 'PeripheralDeviceModal'),
+      this.modalCtrl.openFittedModal(PeripheralDeviceModal, { kind, stored }, 'PeripheralDeviceModal'),
     );
   }
 
-  protected async deletePeripherals(kind: KindEntry, index: number): Promise<void> {
+  protected async deletePeripherals(kind: KindEntry, device: PeripheralDevice): Promise<void> {
     const question = {
       title: 'Delete',
       message: 'Are you sure you want to delete?',
@@ -110,9 +111,8 @@ export class PeripheralSettingsPage {
       danger: true,
     };
     if (!(await unlessDismissed(this.zqAlert.askConfirmation(question)))) return;
-    const rest = this.terminalDevices.devices.filter((_, at) => at !== index);
     await this.failures.attempt(async () => {
-      await this.terminalDevices.saveDevices(rest);
+      await this.terminalDevices.change(device);
       this.zqAlert.showNotification('Successfully deleted!!');
       if (!this.countOf(kind)) this.panel = this.printers.find((other) => this.countOf(other)) ?? kind;
     });
