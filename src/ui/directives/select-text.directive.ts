@@ -25,9 +25,10 @@ export class SelectTextDirective {
     this.untouched = field;
   }
 
-  /** The tap has put the cursor into the text, and a typed 350 would make 3501 of a 1. */
+  /** The tap puts the cursor into the text, after this event, and a typed 350 would make 3501 of a 1. */
   protected selectAgain(field: EventTarget | null): void {
-    if (field === this.untouched) this.untouched?.select();
+    const tapped = field === this.untouched ? this.untouched : undefined;
     this.untouched = undefined;
+    setTimeout(() => tapped?.matches(':focus') && tapped.select());
   }
 }

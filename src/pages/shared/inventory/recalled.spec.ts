@@ -142,7 +142,11 @@ async function worthOf(id: Id) {
     `table/document?id=${id}`,
   );
   const moves = await demo<object[]>(`table/stock_move?document=${id}`);
-  const parts = [...Object.values(body), ...Object.values<unknown>(body['order'] ?? {}), moves];
+  const parts = [
+    ...Object.values(body),
+    ...Object.values((body['order'] ?? {}) as Record<string, unknown>),
+    moves,
+  ];
   const rows = parts.filter(Array.isArray).flat() as Record<string, unknown>[];
   const figures = rows.map((row) => WORTH.map((field) => Number(row[field] ?? 0)));
   return { total: Number(total), figures };
