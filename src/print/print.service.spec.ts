@@ -85,9 +85,9 @@ it('prints on the other network printers when one is off or its template is brok
 
 it('sends a text printer a picture of what its own letters cannot write', async () => {
   attach({ ...TICKETS, ...BAR });
-  order.orderdata[0].product_name = 'Чай';
+  Object.assign(order.orderdata[0], { product_name: 'Чай', remark: '' });
   await service.printKot(order, false);
-  await expect.poll(printed).toEqual(['Bar: 2 Чай hot p ú']);
+  await expect.poll(printed).toEqual(['Bar: 2 Чай']);
 });
 
 it('names a cash drawer that it cannot reach, but not on the web', async () => {

@@ -82,8 +82,8 @@ export class CustomerDisplayService {
     const data = generateCDSObject(order, this.totalsOf(order), this.baseCurrency);
     const { held } = this;
     if (!held) return this.sendDetail(data);
-    // Perhaps the paid order itself.
-    if (JSON.stringify(data) === this.previousSendDetail) return;
+    // Until the close, it may be the paid order itself.
+    if (!held.isClosed && JSON.stringify(data) === this.previousSendDetail) return;
     const isFirstItem = held.next?.items.length === 0 && data.items.length > 0;
     held.next = data;
     if (isFirstItem) this.endHold();
