@@ -2,7 +2,18 @@ import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { tapTable } from './floor-steps.ts';
-import { answer, dialog, NO_HISTORY, openOrderScreen, pick, press, save, tapItem } from './order-steps.ts';
+import { cutLine, mendLine } from './network-steps.ts';
+import {
+  answer,
+  dialog,
+  NO_HISTORY,
+  openOrderScreen,
+  pick,
+  press,
+  quickPay,
+  save,
+  tapItem,
+} from './order-steps.ts';
 import {
   beginDayClose,
   currentStep,
@@ -70,15 +81,44 @@ test('the day closes only over cleared orders, and is rolled back @phone', async
   expect(await storedDate(page)).toBe(day(1));
   await openFromMenu(page, 'Account lookup');
   await button(page, 'Rowing Club').click();
-  await expect(page.locator('page-cashering tbody tr').first()).toBeVisible();
+  // Nothing has happened tomorrow, and what was owed is still owed.
+  await expect(page.locator('page-cashering .total span')).toHaveText(/[1-9]/);
   expect(JSON.stringify(await office.demo('requests?path=cashiering/list'))).toContain(day(1));
   await button(page.locator('page-cashering'), 'Cancel').click();
+  await expect(page.locator('page-cashering')).toHaveCount(0);
   await openFromMenu(page, 'Day close');
   await button(outletRow(page, 'Kitchen'), 'Rollback').click();
   await office.demo('faults', { path: 'dayclose/updateRollbackDayclose', kind: 'lose-reply' });
   await answer(page, 'Continue');
   await onLoginPage(page);
   expect((await workingDates(office))[0]).toBe(day(0));
+});
+
+test('the day closes over nothing that still waits on the closing terminal', async ({ page, office }) => {
+  await office.demo('table/folio', {}, 'DELETE');
+  await signIn(page, 'manager', KITCHEN);
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Mains', 'Barbecue ribs');
+  await cutLine(page);
+  await quickPay(page);
+  await press(page, 'Close');
+  await office.demo('faults', { path: 'order/saveall', kind: 'http', status: 500, times: 99 });
+  await mendLine(page);
+
+  await beginDayClose(page);
+  await expect(steps(page).locator('.counts')).toContainText(/0\s*Total orders/);
+  await button(steps(page), 'Finish').click();
+  await answer(page, 'Continue');
+  await expect(dialog(page)).toContainText(/would arrive on a closed day.*\d/s);
+  await answer(page, 'Cancel');
+  await office.demo('faults', undefined, 'DELETE');
+  await button(steps(page), 'Finish').click();
+  await answer(page, 'Continue');
+  // Unless the next try in the background was quicker.
+  await expect(steps(page).locator('.counts').or(page.locator('page-login').last())).toBeVisible();
+  await expect(steps(page).locator('.counts')).toContainText(/1\s*Total orders/);
+  await finishDayClose(page);
+  expect(await office.demo('table/folio')).toMatchObject([{ state: 'settled', day: day(0) }]);
 });
 
 test('another outlet is closed and rolled back without a logout; a manager lets a late order through', async ({

@@ -95,6 +95,59 @@ test('a shift asks before it ends without the money of orders that have not gone
   await expect(closing(page).locator('tfoot td')).toContainText(['105.55']);
 });
 
+test('a till whose shift has ended takes no more money, however it learns of it', async ({
+  page,
+  other,
+  office,
+}) => {
+  const manager = other;
+  const row = manager.locator('page-shift-manager tbody tr').filter({ hasText: 'Carlos' });
+
+  await test.step('the line goes while the summary is up', async () => {
+    await startShift(page, '100');
+    await openShift(page);
+    await button(shiftPage(page), 'End shift').click();
+    await field(closing(page), '$').fill('100');
+    await confirmCount(page);
+    await expect(shiftSummary(page)).toBeVisible();
+    await cutLine(page);
+    await button(shiftSummary(page), 'Log out').click();
+    await onLoginPage(page);
+    await page.context().unroute(/index\.php|torv/);
+  });
+
+  await test.step('the page is reloaded before the answer is there', async () => {
+    await startShift(page, '100');
+    await openShift(page);
+    await button(shiftPage(page), 'End shift').click();
+    await field(closing(page), '$').fill('100');
+    await office.demo('faults', { path: END, kind: 'delay', ms: 4000 });
+    await confirmCount(page);
+    await expect.poll(() => office.demo(`requests?path=${END}`)).toHaveLength(2);
+    await page.reload();
+    await onLoginPage(page);
+    await expect.poll(async () => (await lastShift(office)).closed_time).not.toBe('');
+  });
+
+  await test.step('a manager ends it while the cashier comes back', async () => {
+    await startShift(page, '100');
+    await landOn(manager, office, '0');
+    await openFromMenu(manager, 'Shift manager');
+    await page.goto('about:blank');
+    await expect(async () => {
+      await manager.getByRole('tab', { name: 'Running shifts' }).click();
+      await expect(row).toContainText('Logged Out', { timeout: 2000 });
+    }).toPass();
+    await button(row, 'End shift').click();
+    await field(closing(manager), '$').fill('100');
+    await page.goto('/');
+    await openFromMenu(page, 'Take away');
+    await confirmCount(manager);
+    await onLoginPage(page);
+    await expect(page.getByText('Your shift has ended')).toBeVisible();
+  });
+});
+
 test('a blind cashier past the shift time; refused and unanswered movements count once', async ({
   page,
   context,
@@ -132,6 +185,18 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   await expect(shiftPage(page).getByRole('listitem')).toHaveCount(1);
   await expect.poll(() => office.demo('table/fiscal_journal')).toHaveLength(1);
 
+  // Corrected after a lost answer, and the first one has arrived: the cashier decides.
+  await office.demo('faults', { path: INSERT, kind: 'lose-reply' });
+  await office.demo('faults', { path: 'shiftmanagement/getShiftDetail', kind: 'http', status: 500 });
+  await typeMovement(page, 'Pay out', '2', 'Ice');
+  await dismissAlert(page, 'did not answer');
+  await field(page, 'Amount').fill('3');
+  await answer(page, 'Save');
+  await dismissAlert(page, 'as it was before your change');
+  await answer(page, 'Close');
+  await dialogsClosed(page);
+  await expect(shiftPage(page).getByRole('listitem').filter({ hasText: 'Ice' })).toHaveText(/2\.00/);
+
   // Enter straight after the digits, in a currency of which 2 are worth 5.
   await button(shiftPage(page), 'Pay out').click();
   await page.getByRole('button', { name: /^Currency/ }).click();
@@ -150,7 +215,7 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   await context.setOffline(false);
   await expect(page.getByRole('banner')).not.toContainText('Offline', { timeout: 30_000 });
 
-  const balance = /777|787|797|Expected/;
+  const balance = /7[789]5|777|Expected/;
   await button(shiftPage(page), 'Print details').click();
   expect((await expectTickets(office, 'Receipt', 'Coins'))[0]).not.toMatch(balance);
   await expect(shiftPage(page)).not.toContainText(balance);
@@ -160,7 +225,7 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   await answer(page, 'Close');
   await office.demo('faults', { path: END, kind: 'lose-reply' });
   await endShift(page, '790');
-  expect((await lastShift(office)).closing?.variance).toBe(-3);
+  expect((await lastShift(office)).closing?.variance).toBe(-5);
 });
 
 test.describe('in a browser', () => {

@@ -36,7 +36,7 @@ export function answerReport({ id, tables }: Report, call: Call): ReportData {
   const args = filtersOf(call);
   const period = periodOf(args);
   if (typeof tables === 'function')
-    return { tables: tables(args).flatMap((row) => tabulate(row, period, args)) };
+    return { tables: tables(args, call.user).flatMap((row) => tabulate(row, period, args)) };
   const template = configOf(asText(args['templateunkid']), id);
   return {
     tables: tabulate(tables, period, args, template),

@@ -12,6 +12,7 @@ import { NavigatorService } from '../../shell/navigator.service.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { UnsentWork } from '../shared/unsent-work.service.ts';
 import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
 
 /** Closes several outlets at which others are still signed in: asks them to leave, and shows who hasn't. */
@@ -36,6 +37,7 @@ export class BulkDayClosePage implements OnInit {
   protected readonly socketService = inject(SocketService);
   protected readonly nav = inject(NavigatorService);
   private readonly daycloseservice = inject(DayCloseService);
+  private readonly unsentWork = inject(UnsentWork);
   private readonly failures = new Failures('BULKDAYCLOSE');
 
   protected outlets: (OutletSignedInUsers & { name?: string; show: boolean })[] = [];
@@ -70,6 +72,8 @@ export class BulkDayClosePage implements OnInit {
     if (restricted && this.failed) return this.loadLoginUsers();
     if (restricted && this.outlets.length)
       return this.failures.tell(text('order.lbl_cannotcontinue'), text('front_common.lbl_users_loggedin'));
-    await this.daycloseservice.bulkDayClose(this.ids);
+    const readAgain = () => this.nav.setRoot('DayClosePage');
+    if (!(await this.unsentWork.mayCloseDay(this.ids, readAgain))) return;
+    if ((await this.daycloseservice.bulkDayClose(this.ids)) === 'refused') await readAgain();
   }
 }

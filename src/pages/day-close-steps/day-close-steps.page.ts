@@ -22,6 +22,7 @@ import { escapeHtml } from '../../ui/html.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { UnsentWork } from '../shared/unsent-work.service.ts';
 import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
 import { DayCloseProgress, DayCloseStep } from './day-close-progress.ts';
 import { OrderStepComponent } from './order-step.component.ts';
@@ -66,6 +67,7 @@ export class DayCloseStepsPage implements OnInit {
   outletName = '';
 
   private readonly daycloseservice = inject(DayCloseService);
+  private readonly unsentWork = inject(UnsentWork);
   private readonly socketService = inject(SocketService);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly nav = inject(NavigatorService);
@@ -98,6 +100,7 @@ export class DayCloseStepsPage implements OnInit {
   protected async loadData(): Promise<void> {
     const progress = (this.progress = new DayCloseProgress());
     await this.loader.during(async () => {
+      if (this.internetService.online) await this.unsentWork.send('dayClose', [this.outletunkid]);
       const outlets = await this.read(() => this.daycloseservice.getLoggedinUsers([this.outletunkid]));
       progress.users = outlets && (outlets[0]?.users ?? []);
       if (progress.users) await this.getOrderList();
@@ -127,7 +130,11 @@ export class DayCloseStepsPage implements OnInit {
 
   protected async finishHandler(summary: DayCloseSummary): Promise<void> {
     if (this.dtpDate > dateText(new Date()) && !(await this.confirmFutureDate())) return;
-    if (!(await this.daycloseservice.closeDay([this.outletunkid], this.dtpDate))) return;
+    if (!this.internetService.checkOnline()) return;
+    if (!(await this.unsentWork.mayCloseDay([this.outletunkid], () => this.readAgain()))) return;
+    const outcome = await this.daycloseservice.closeDay([this.outletunkid], this.dtpDate);
+    if (outcome === 'refused') await this.readAgain();
+    if (outcome !== 'closed') return;
     this.failures.onlyLog(() => this.guestNotificationService.sendNotification([summary], 'ONDAYCLOSE'));
     if (sameId(this.outletunkid, this.common.getOutletID())) this.daycloseservice.logOutSoon();
     else await this.gotoDayCloseScreen();
@@ -135,6 +142,13 @@ export class DayCloseStepsPage implements OnInit {
 
   protected gotoDayCloseScreen(): Promise<void> {
     return this.nav.setRoot('DayClosePage');
+  }
+
+  /** As far as what holds the close back. The users who are still signed in have been passed before. */
+  private async readAgain(): Promise<void> {
+    await this.loadData();
+    const { progress } = this;
+    if (progress.past && progress.step === DayCloseStep.loginUsers) await this.nextStep();
   }
 
   private async getOrderList(): Promise<void> {

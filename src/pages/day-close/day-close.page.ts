@@ -22,6 +22,7 @@ import { escapeHtml } from '../../ui/html.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { PagedList } from '../../ui/lists/paged-list.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { UnsentWork } from '../shared/unsent-work.service.ts';
 
 interface OutletRow extends DayCloseOutletRow {
   allowrollbackdayclose: boolean;
@@ -49,6 +50,7 @@ interface OutletRow extends DayCloseOutletRow {
 })
 export class DayClosePage implements OnInit {
   private readonly daycloseservice = inject(DayCloseService);
+  private readonly unsentWork = inject(UnsentWork);
   private readonly socketService = inject(SocketService);
   private readonly nav = inject(NavigatorService);
   private readonly internetService = inject(NetworkStatusService);
@@ -99,11 +101,14 @@ export class DayClosePage implements OnInit {
     const ids = outletData.map(({ outletunkid }) => outletunkid);
     const signedIn = await this.failures.attempt(() => this.daycloseservice.getLoggedinUsers(ids));
     if (signedIn?.length) await this.nav.setRoot('BulkDayClosePage', { outletData });
-    else if (signedIn) await this.daycloseservice.bulkDayClose(ids);
+    else if (signedIn && (await this.unsentWork.mayCloseDay(ids, () => this.list.refresh()))) {
+      if ((await this.daycloseservice.bulkDayClose(ids)) === 'refused') await this.list.refresh();
+    }
   }
 
   private async getOutletList(): Promise<OutletRow[]> {
     if (!this.internetService.checkOnline()) return Promise.reject(false);
+    await this.unsentWork.send('dayClose');
     const mayRollBack = this.common.hasPrivilege(Privilege.rollBackDayClose);
     return (await this.daycloseservice.getOutletList()).map((row) => ({
       ...row,

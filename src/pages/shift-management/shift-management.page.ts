@@ -3,12 +3,10 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { isUnanswered } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
-import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isOn, type Numeric } from '../../core/records/values.ts';
-import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { type Id, isOn, type Numeric } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { FiscalPrinterService } from '../../services/settlement/fiscal-printer.service.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
@@ -21,7 +19,7 @@ import type {
 import { isMovementKind, MOVEMENT_CAPTIONS } from '../../services/shifts/shift.rules.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
-import { LastSyncService } from '../../shell/session/last-sync.service.ts';
+import { EndedShift } from '../../shell/session/ended-shift.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -29,6 +27,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { PayInOutComponent } from '../pay-in-out/pay-in-out.component.ts';
+import { UnsentWork } from '../shared/unsent-work.service.ts';
 import { ShiftEnding } from '../shared/shifts/shift-ending.service.ts';
 import { ShiftFiguresComponent } from '../shared/shifts/shift-figures.component.ts';
 import { movementSending } from './movement-sending.ts';
@@ -62,10 +61,9 @@ export class ShiftManagementPage implements OnInit {
   private readonly shiftEnding = inject(ShiftEnding);
   private readonly fiscalPrinterService = inject(FiscalPrinterService);
   private readonly storage = inject(StorageService);
-  private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly syncService = inject(OrderSyncService);
-  private readonly lastSyncService = inject(LastSyncService);
+  private readonly endedShift = inject(EndedShift);
+  private readonly unsentWork = inject(UnsentWork);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
@@ -90,6 +88,8 @@ export class ShiftManagementPage implements OnInit {
       ? await this.failures.attempt(() => this.shiftService.getShiftDetails(this.userid), words)
       : undefined;
     this.failed = !shift;
+    // It may have been ended elsewhere.
+    if (!shift) void this.endedShift.look();
     this.data = shift ?? this.data;
     return shift;
   }
@@ -103,7 +103,9 @@ export class ShiftManagementPage implements OnInit {
   }
 
   protected async record(trantype: MovementKind, shift: RunningShiftRecord): Promise<void> {
-    const sending = movementSending(this.shiftService, this.userid, shift.transactionlist);
+    const currencies = this.storage.read('APP_currency');
+    const signOf = (id: Id) => currencies?.[id]?.sign;
+    const sending = movementSending(this.shiftService, this.userid, signOf, shift.transactionlist);
     let wasSent = false;
     const store = async (movement: PayInOutRecord) => {
       // Typed without a connection it is dropped, unless an earlier attempt is still in doubt.
@@ -140,29 +142,15 @@ export class ShiftManagementPage implements OnInit {
   }
 
   protected async endShift(): Promise<void> {
-    if (!this.internetService.checkOnline() || !(await this.sendOrders())) return;
+    // What was paid offline is in the shift once the back office has it.
+    if (!this.internetService.checkOnline() || !(await this.unsentWork.mayEndShift())) return;
     // Orders may have come up since the page was opened.
     const shift = await this.load();
-    const summary = shift && (await this.shiftEnding.close(shift, shift.expectedamt));
-    if (!summary) return;
-    this.storage.add('ShiftClosed', true);
-    await this.shiftEnding.showSummary(summary, true);
-    this.eventListener.publish('user:loggedout');
-  }
-
-  /** What was paid offline is in the shift once the back office has it. False when the user would rather wait. */
-  private async sendOrders(): Promise<boolean> {
-    const isWaiting = async () => (await this.syncService.getSyncOrderInfo()).orderCount > 0;
-    if (!(await isWaiting())) return true;
-    await this.loader.during(() => this.lastSyncService.run('shiftEnd'));
-    if (!(await isWaiting())) return true;
-    const question = {
-      title: text('shiftmanagement.lbl_endshift'),
-      message: text('shiftmanagement.lbl_unsent_orders'),
-      primaryButton: text('shiftmanagement.lbl_endshift'),
-      danger: true,
-    };
-    return !!(await unlessDismissed(this.zqAlert.askConfirmation(question)));
+    if (!shift) return;
+    await this.endedShift.during(async () => {
+      const summary = await this.shiftEnding.closeOwn(shift);
+      if (summary) await this.shiftEnding.showSummary(summary, true);
+    });
   }
 
   private async store(

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { Common } from '../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
@@ -30,6 +31,7 @@ export class MultiShiftCloseComponent extends StoringDialog<MultiShiftClosingRow
   shiftdata: MultiShiftClosingRow[] = [];
 
   protected readonly viewShiftBal = inject(ShiftManagementService).viewShiftBal;
+  protected readonly digits = new Common().getCurDigitsAfterDecimal();
   protected readonly calcVariance = calcVariance;
 
   protected save(): Promise<void> {

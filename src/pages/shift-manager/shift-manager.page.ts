@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { dateTimeText } from '../../core/dates/date-forms.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -37,6 +38,7 @@ import {
   selectable,
   type Selection,
   selectionAfter,
+  stillRunning,
   type UserRow,
   userRows,
 } from './shift-manager.rules.ts';
@@ -46,6 +48,7 @@ const NOT_STARTED = {
   title: 'Error',
   fallback: 'Some error occured while starting new shift for this user.',
 };
+const NOTICE_MS = 5000;
 const NONE_SELECTED: Selection = { selectedAll: false, showActions: false };
 const LISTS = [
   { kind: 'NOTRUNNING', caption: 'shiftmanagement.lbl_without_shift' },
@@ -77,6 +80,7 @@ export class ShiftManagerPage implements OnInit {
   private readonly auth = inject(AuthService);
   private readonly socketService = inject(SocketService);
   private readonly storage = inject(StorageService);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly propFilter = inject(PropertyFilterPipe);
@@ -88,11 +92,7 @@ export class ShiftManagerPage implements OnInit {
     filter: { shiftStatus: 'NOTRUNNING' },
     pageSize: Infinity,
     onFailure: this.failures.log,
-    read: async ({ shiftStatus }) => {
-      this.socketService.getUsers();
-      const rows = await this.shiftService.getListOfShifts(shiftStatus);
-      return { rows: userRows(rows, shiftStatus, this.socketService.userlist) };
-    },
+    read: async ({ shiftStatus }) => ({ rows: await this.readRows(shiftStatus) }),
   });
   protected searchText = '';
   protected selection = NONE_SELECTED;
@@ -150,37 +150,78 @@ export class ShiftManagerPage implements OnInit {
     if (started || row) this.loadShiftList();
   }
 
-  protected async openUserShiftClosing(row: UserRow): Promise<void> {
+  protected async openUserShiftClosing({ userid }: UserRow): Promise<void> {
+    const [row] = await this.stillEndable([userid]);
+    if (!row) return;
     const summary = await this.shiftEnding.close(row, row.exp_closing_bal);
-    if (!summary) return;
-    await this.shiftEnding.showSummary(summary, false);
+    if (summary) {
+      this.tellUsers([row]);
+      await this.shiftEnding.showSummary(summary, false);
+    }
     this.loadShiftList();
   }
 
   protected async endSelectedShifts(): Promise<void> {
-    const users = this.selected;
-    const ids = users.map(({ shiftunkid }) => shiftunkid);
+    const users = await this.stillEndable(this.selected.map(({ userid }) => userid));
+    if (!users.length) return;
+    let ids = users.map(({ shiftunkid }) => shiftunkid);
     const reply = await this.failures.attempt(
       () => this.shiftService.getMultipleUserShiftDetails(ids),
       NOT_CLOSED,
     );
     const shiftdata = rowsToCount(reply ?? [], users);
-    if (!shiftdata.length) return;
-    const sending = new SureSending<MultiShiftEndRequest, boolean>(
-      (request) => this.shiftService.FinishShift(request).then(() => true),
-      () => this.shiftEnding.areClosed(ids),
+    if (!shiftdata.length) return this.loadShiftList();
+    const send = this.shiftEnding.sending(
+      () => ids,
+      (request: MultiShiftEndRequest) => this.shiftService.FinishShift(request).then(() => true),
+      () => true,
     );
     const store = async (rows: MultiShiftClosingRow[]) => {
       const request = multiEndRequest(ids, rows, dateTimeText(new Date()));
-      return !!(await this.failures.attempt(() => sending.send(request), NOT_CLOSED));
+      if (await this.failures.attempt(() => send(request), NOT_CLOSED)) return true;
+      // One that was ended elsewhere would hold all the others back.
+      const running = await this.readRows('RUNNING').catch(this.failures.log);
+      const left = running && stillRunning(rows, running);
+      if (!left || left.length === rows.length) return false;
+      ids = left.map(({ shiftunkid }) => shiftunkid);
+      rows.splice(0, rows.length, ...left);
+      this.zqAlert.showNotification(text('shiftmanagement.lbl_ended_elsewhere'), NOTICE_MS);
+      return !left.length;
     };
     if (await unlessDismissed(this.modalCtrl.openFittedModal(MultiShiftCloseComponent, { shiftdata, store })))
-      this.loadShiftList();
+      this.tellUsers(users);
+    this.loadShiftList();
   }
 
   protected notifyUser({ userid }: UserRow): void {
     this.socketService.notifyForShiftEnd(userid);
     this.zqAlert.showNotification(text('shiftmanagement.lbl_asked_to_log_out'));
+  }
+
+  /**
+   * These users' rows as they are now, and none if somebody's shift can't be ended any more: the user may have come
+   * back since the list was read, and taken money.
+   */
+  private async stillEndable(ids: Id[]): Promise<UserRow[]> {
+    if (!this.internetService.checkOnline()) return [];
+    const rows = await this.failures.attempt(() => this.readRows('RUNNING'), NOT_CLOSED);
+    if (!rows) return [];
+    const found = selectable(rows).filter(({ userid }) => ids.some((id) => sameId(id, userid)));
+    if (found.length === ids.length) return found;
+    this.failures.tell(text('shiftmanagement.lbl_endshift'), text('shiftmanagement.lbl_users_changed'));
+    this.loadShiftList();
+    return [];
+  }
+
+  private async readRows(kind: ShiftListKind): Promise<UserRow[]> {
+    this.socketService.getUsers();
+    const rows = await this.shiftService.getListOfShifts(kind);
+    return userRows(rows, kind, this.socketService.userlist);
+  }
+
+  /** Who has signed in during the count goes on selling otherwise. */
+  private tellUsers(users: UserRow[]): void {
+    for (const { userid } of users) this.socketService.notifyForShiftEnd(userid);
   }
 
   /** For a start without an answer. */

@@ -51,6 +51,10 @@ export function rowsToCount(reply: MultiShiftClosingRow[], users: UserRow[]): Mu
   });
 }
 
+/** With their counts. */
+export const stillRunning = (rows: MultiShiftClosingRow[], running: UserRow[]): MultiShiftClosingRow[] =>
+  rows.filter((row) => running.some(({ shiftunkid }) => sameId(shiftunkid, row.shiftunkid)));
+
 export function calcVariance(row: MultiShiftClosingRow, typed: string): void {
   const expected = Number(row.exp_closing_bal);
   row.currencyamount = typed;

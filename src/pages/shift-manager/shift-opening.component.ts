@@ -21,6 +21,7 @@ import { Dialog } from '../../ui/modal/dialog.ts';
           keyboard="decimal"
           [label]="row.sign"
           [maxlength]="19"
+          [decimals]="row.digitsafterdecimal"
           [takesFocus]="$first"
           [(value)]="row.currencyamount"
           (keydown.enter)="$event.preventDefault(); close(rows)"

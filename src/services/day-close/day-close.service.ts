@@ -3,6 +3,7 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { memberOf } from '../../core/api/http.ts';
 import { accepted, isAccepted, isUnanswered, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
+import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
@@ -22,6 +23,16 @@ import { browserUsers, othersAmong, userCards } from './signed-in.rules.ts';
 const LOGOUT_AFTER_MS = 1000;
 const BULK_LOGOUT_AFTER_MS = 700;
 
+/** "refused" means that the lists are out of date: the back office knows of more than they show. */
+export type CloseOutcome = 'closed' | 'refused' | 'unknown';
+
+interface Close {
+  ids: Id[];
+  nextDate?: string;
+  /** The working dates from which it starts. */
+  before: string[];
+}
+
 /** The back office's day close. Reads throw a refusal for the caller to tell; the closes tell their own outcome. */
 @Injectable({ providedIn: 'root' })
 export class DayCloseService {
@@ -36,8 +47,12 @@ export class DayCloseService {
   private readonly failures = new Failures('DAYCLOSE');
   private readonly bulkFailures = new Failures('BULKDAYCLOSE');
   private readonly common = new Common();
-  /** A close that may have been carried out. */
-  private unanswered?: string;
+  private readonly closing = new SureSending<Close, boolean>(
+    async ({ ids, nextDate }) => (await this.updateWorkingDate(ids, nextDate)) === 'success',
+    (close) => this.hasMoved(close),
+  );
+  /** A close that may have been carried out, with the dates from before it. */
+  private unanswered?: Close;
 
   async getOutletList(): Promise<Day.DayCloseOutletRow[]> {
     const request = tunnel('dayclose/getmultioutletdayclose', {
@@ -63,10 +78,10 @@ export class DayCloseService {
     return accepted(await this.API.doGet<Day.DayCloseSummary>(request), 'Success').data;
   }
 
-  /** Without a date the back office chooses each outlet's next one. A repeat is answered "alreadyupdated". */
+  /** Without a date the back office chooses each outlet's next one: a repeat could close another day. */
   async updateWorkingDate(ids: Id[], newauditdate?: string): Promise<'success' | 'alreadyupdated'> {
     const dates = { newauditdate, outletid: ids.join(), format: 'Y-m-d' };
-    const request = { ...tunnel('dayclose/updateSystemDate', dates), isSingleHit: '1' };
+    const request = tunnel('dayclose/updateSystemDate', dates);
     const reply = await this.internetService.whileReachable((signal) => this.API.doPost(request, signal));
     const status = String(memberOf(reply, 'status')).toLowerCase();
     if (status === 'success' || status === 'alreadyupdated') return status;
@@ -80,10 +95,7 @@ export class DayCloseService {
 
   /** Sent once: a repeat could move the date back by another day. */
   async rollbackDayClose(outletid: Id, outletName: string): Promise<true> {
-    const request = {
-      ...tunnel('dayclose/updateRollbackDayclose', { outletid, outletName }),
-      isSingleHit: '1',
-    };
+    const request = tunnel('dayclose/updateRollbackDayclose', { outletid, outletName });
     accepted(await this.internetService.whileReachable((signal) => this.API.doPost(request, signal)));
     return true;
   }
@@ -109,29 +121,27 @@ export class DayCloseService {
     }
   }
 
-  /** Moves the date under the loader and says how that went. True when this request has moved it. */
-  async closeDay(ids: Id[], nextDate?: string, failures = this.failures): Promise<boolean> {
-    if (!this.internetService.checkOnline()) return false;
+  /** Moves the date under the loader and says how that went. */
+  async closeDay(ids: Id[], nextDate?: string, failures = this.failures): Promise<CloseOutcome> {
+    if (!this.internetService.checkOnline()) return 'unknown';
     try {
       const moved = await this.loader.during(() => this.moveDate(ids, nextDate));
       if (moved)
         this.zqAlert.showSuccessMessage('Success', 'The day close process has been completed successfully');
       else failures.tell('Alert', 'The system is already up to date!');
-      return moved;
+      return moved ? 'closed' : 'refused';
     } catch (failure) {
-      failures.report(
-        failure,
-        isUnanswered(failure) ? { fallback: text('dayclose.lbl_close_unanswered') } : {},
-      );
-      return false;
+      const unanswered = isUnanswered(failure);
+      failures.report(failure, unanswered ? { fallback: text('dayclose.lbl_close_unanswered') } : {});
+      return unanswered ? 'unknown' : 'refused';
     }
   }
 
   /** Logs out afterwards, whether or not this terminal's outlet is among them. */
-  async bulkDayClose(ids: Id[]): Promise<boolean> {
-    const moved = await this.closeDay(ids, undefined, this.bulkFailures);
-    if (moved) this.logOutSoon(BULK_LOGOUT_AFTER_MS);
-    return moved;
+  async bulkDayClose(ids: Id[]): Promise<CloseOutcome> {
+    const outcome = await this.closeDay(ids, undefined, this.bulkFailures);
+    if (outcome === 'closed') this.logOutSoon(BULK_LOGOUT_AFTER_MS);
+    return outcome;
   }
 
   /** Only a login brings the new working date. */
@@ -143,20 +153,28 @@ export class DayCloseService {
     return userCards(users, this.device, (time) => new TimeAgoPipe().transform(time));
   }
 
-  /** False when somebody else has moved the date. After a lost answer it asks once more, as the next try does. */
+  /** False when somebody else has moved the date. */
   private async moveDate(ids: Id[], nextDate?: string): Promise<boolean> {
-    const request = [...ids, nextDate].join();
-    const isRepeat = this.unanswered === request;
+    const isSame = this.unanswered?.ids.join() === ids.join() && this.unanswered.nextDate === nextDate;
+    const before = (isSame && this.unanswered?.before) || (await this.datesOf(ids));
+    this.unanswered = { ids, nextDate, before };
     try {
-      const status = await this.updateWorkingDate(ids, nextDate);
+      const moved = await this.closing.send(this.unanswered);
       this.unanswered = undefined;
-      return isRepeat || status === 'success';
+      return moved;
     } catch (failure) {
-      if (!isUnanswered(failure)) throw failure;
-      this.unanswered = request;
-      if (isRepeat) throw failure;
-      return this.moveDate(ids, nextDate);
+      if (!isUnanswered(failure)) this.unanswered = undefined;
+      throw failure;
     }
+  }
+
+  private async hasMoved({ ids, before }: Close): Promise<boolean> {
+    return (await this.datesOf(ids)).every((date, index) => date > before[index]);
+  }
+
+  private async datesOf(ids: Id[]): Promise<string[]> {
+    const outlets = await this.getOutletList();
+    return ids.map((id) => outlets.find(({ outletunkid }) => sameId(outletunkid, id))?.workingdate ?? '');
   }
 
   private get device(): Id | undefined {
@@ -179,7 +197,8 @@ export class DayCloseService {
     const reply = await this.hasLoggedinUsers(outletunkid);
     if (!isAccepted(reply, 200)) return [];
     const inBrowsers = await this.socketService.getOutletUsers(outletunkid);
-    const me = sameId(outletunkid, this.common.getOutletID()) ? this.common.getUserID() : null;
+    const isOwn = !this.device && sameId(outletunkid, this.common.getOutletID());
+    const me = isOwn ? this.common.getUserID() : null;
     return [...browserUsers(inBrowsers, me), ...(reply.data ?? [])];
   }
 }

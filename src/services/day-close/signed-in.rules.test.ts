@@ -11,10 +11,12 @@ const tab = (id: string, socketname: string) => ({
 const till = { name: '<img src=x>', login_from: 'IONBROWSER', logindatetime: '', appdeviceunkid: '9' };
 
 test.each([
-  ['a browser', undefined, ['My other tab', 'Wren', till.name]],
-  ['the till', '9', ['Me', 'My other tab', 'Wren']],
-])('the others, as %s sees them', (_, device, names) => {
-  const users = [...browserUsers([tab('5', 'Me'), tab('5', 'My other tab'), tab('6', 'Wren')], '5'), till];
+  ['a browser', '5', undefined, false, ['My other tab', 'Wren', till.name]],
+  ['the till', null, '9', false, ['Me', 'My other tab', 'Wren']],
+  ['a till that was announced as a browser', null, '9', true, ['My other tab', 'Wren']],
+])('the others, as %s sees them', (_, me, device, isSelf, names) => {
+  const own = { ...tab('5', 'Me'), isSelf };
+  const users = [...browserUsers([own, tab('5', 'My other tab'), tab('6', 'Wren')], me), till];
   expect(othersAmong(users, device).map(({ name }) => name)).toEqual(names);
 });
 

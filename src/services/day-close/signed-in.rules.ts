@@ -6,7 +6,10 @@ import type { SignedInUser } from './day-close-records.ts';
 export const loginSource = ({ login_from }: SignedInUser): string =>
   login_from === 'IONBROWSER' ? 'Browser' : login_from;
 
-/** Where the socket marks no entry as the asker's, one of those of the user `me` is: a second tab still counts. */
+/**
+ * A terminal may be announced as a browser, if it registered only after that. Where nothing marks its entry, one of
+ * the user `me` is taken for it: a second tab still counts.
+ */
 export function browserUsers(users: (OutletUser & Partial<SignedInUser>)[], me: Id | null): SignedInUser[] {
   const own = users.find(({ isSelf }) => isSelf) ?? users.find(({ id }) => sameId(id, me));
   return users.map((user) => ({ ...user, name: user.name ?? user.socketname, isSelf: user === own }));
@@ -14,7 +17,7 @@ export function browserUsers(users: (OutletUser & Partial<SignedInUser>)[], me: 
 
 /** Without this terminal's own entries. A browser has no `device`. */
 export const othersAmong = (users: SignedInUser[], device: Id | undefined): SignedInUser[] =>
-  users.filter((user) => (device ? !sameId(user.appdeviceunkid, device) : !user.isSelf));
+  users.filter((user) => !user.isSelf && !(device && sameId(user.appdeviceunkid, device)));
 
 /** HTML for an alert, a card for each user. */
 export function userCards(

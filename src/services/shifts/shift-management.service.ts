@@ -128,8 +128,9 @@ export class ShiftManagementService {
   }
 
   private sendOnce(url: string, request: object): Promise<unknown> {
-    const body = { ...tunnel(url, request), isSingleHit: '1' };
-    return this.internetService.whileReachable((signal) => this.API.doPostArray(body, signal));
+    return this.internetService.whileReachable((signal) =>
+      this.API.doPostArray(tunnel(url, request), signal),
+    );
   }
 }
 

@@ -32,7 +32,7 @@ export interface ShiftTransactionRow {
   shiftdetailunkid: Id;
   trandate: string;
   trantype: ShiftTransactionType;
-  remarks: string;
+  remarks: string | null;
   /** In the movement's currency. */
   amount: Numeric;
   digitsafterdecimal?: Numeric;

@@ -44,6 +44,8 @@ export interface PaymentNotice {
 declare module '../../core/event-bus.ts' {
   interface AppEvents {
     'socket:connected': undefined;
+    /** A manager wants to end this user's shift, or has ended it. */
+    'shift:end-wanted': undefined;
     'socket:disconnected': undefined;
     /** Somebody has signed in or out: `SocketService.userlist` is new. */
     refreshShiftList: undefined;

@@ -52,6 +52,11 @@ export class SocketService implements OutletChannel {
   userlist: Id[] = [];
   /** The print servers that were there at the last answer. */
   printTerminalActive: unknown[] = [];
+  /** This tab's cloud-print connection, to which a card gateway sends its verdict. */
+  cloudPrintId?: string;
+
+  /** By this time the server's list shows which entry is this connection's. */
+  private announcedAt = '';
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.close());
@@ -101,8 +106,14 @@ export class SocketService implements OutletChannel {
       'onoutletusers',
       OUTLET_USERS_WAIT_MS,
     );
+    const isSelf = ({ id, logindatetime }: OutletUser) =>
+      sameId(id, this.common.getUserID()) && logindatetime === this.announcedAt;
     return (Array.isArray(users) ? (users as OutletUser[]) : [])
-      .map((user) => ({ ...user, login_from: user.login_from || BROWSER }))
+      .map((user) => ({
+        ...user,
+        login_from: user.login_from || BROWSER,
+        ...(isSelf(user) && { isSelf: true }),
+      }))
       .filter((user) => user.login_from.toUpperCase() === BROWSER.toUpperCase());
   }
 
@@ -163,12 +174,13 @@ export class SocketService implements OutletChannel {
   }
 
   private connectMe(): void {
+    this.announcedAt = dateTimeText(new Date());
     this.emitEvent('adduser', {
       socketname: this.common.getUserSetting().name,
       outletunkid: String(this.common.getOutletID()),
       room: `company_${this.common.getCompanyunkid()}`,
       id: this.common.getUserID(),
-      logindatetime: dateTimeText(new Date()),
+      logindatetime: this.announcedAt,
       login_from: this.storage.read('appSetting')?.device_name ?? BROWSER,
     });
     this.eventListener.publish('socket:connected');
@@ -213,6 +225,7 @@ export class SocketService implements OutletChannel {
       },
       doLogOutForEndShift: ({ id, uname }: { id: Id; uname: string }) => {
         if (!isMe(id)) return;
+        this.eventListener.publish('shift:end-wanted');
         void this.zqAlert.showAlertMessage(
           'Shift',
           `${bold(uname)} wants to end your Shift, Please logout from the system so that he can end your Shift.`,
@@ -239,7 +252,7 @@ export class SocketService implements OutletChannel {
         this.printTerminalActive = [];
         this.notices.showStatus(false);
       },
-      getSocketId: (id: string) => this.storage.addRaw('connectedSocketId', id),
+      getSocketId: (id: string) => (this.cloudPrintId = id),
       cloudPrintServerStatus: (terminals: unknown) => {
         this.printTerminalActive = Array.isArray(terminals) ? terminals : [];
       },

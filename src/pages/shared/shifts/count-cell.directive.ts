@@ -5,14 +5,14 @@ import { SelectTextDirective } from '../../../ui/directives/select-text.directiv
 /** An amount or a quantity to type in on a count sheet. */
 @Directive({
   selector: 'input[countCell]',
-  hostDirectives: [InputRestrictionDirective, SelectTextDirective],
+  hostDirectives: [{ directive: InputRestrictionDirective, inputs: ['decimals'] }, SelectTextDirective],
   host: {
     class: 'cell',
     'data-autofocus': 'desk',
     inputmode: 'decimal',
     autocomplete: 'off',
     maxlength: '19',
-    placeholder: '0.0000',
+    placeholder: '0',
   },
 })
 export class CountCellDirective {
