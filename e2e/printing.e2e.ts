@@ -178,10 +178,12 @@ test('what has not printed is listed until somebody answers, and prints as if fo
   const notice = page.locator('ion-toast').filter({ hasText: 'Not printed' });
   await openOrderScreen(page);
   await switchPrinter(office, 'Kitchen', 'off');
-  for (const _ of [1, 2]) {
+  const takeRibs = async () => {
     await tapItem(page, 'Mains', RIBS);
     await save(page);
-  }
+  };
+  await takeRibs();
+  await takeRibs();
   const numbers = (await foliosWith(office, RIBS)).map(({ guestdata }) => guestdata.display_order_no);
   await expect(notice).toContainText(numbers.join(', '), { timeout: 20_000 });
   await page.reload();
@@ -194,8 +196,7 @@ test('what has not printed is listed until somebody answers, and prints as if fo
   await expect(notice).toHaveCount(0);
 
   await switchPrinter(office, 'Kitchen', 'off');
-  await tapItem(page, 'Mains', RIBS);
-  await save(page);
+  await takeRibs();
   await button(notice, 'Not needed').tap();
   await switchPrinter(office, 'Kitchen', 'on');
   await page.reload();

@@ -226,7 +226,7 @@ test('a new order outlasts what can go wrong with a card, and is paid once', asy
   await expect(button(waiting, 'Close')).toHaveCount(0);
   await page.clock.fastForward(60_000);
   await button(waiting, 'Close').click();
-  await dismissAlert(page, 'still due');
+  await dismissAlert(page, 'may still come in');
   expect(await tendered(page)).toBe(TOTAL);
 
   // The guest pays, and the notice is lost.
@@ -413,6 +413,11 @@ test('several orders are paid at once, and none twice when the answers are lost 
   await button(bulk, 'Cash').click();
   await pick(page, 'Cash');
 
+  const paidElsewhere = { status: 'success', data: [before[2].foliounkid] };
+  await office.demo('faults', { path: 'order/getpostedpayment', kind: 'reply', reply: paidElsewhere });
+  await pay.click();
+  await expect(page.getByText('Another terminal has taken a payment')).toBeVisible();
+  await expect(pay).toContainText((before[0].sums.baldue + before[1].sums.baldue).toFixed(2));
   await office.demo('faults', refusal('order/saveall', { message: 'Not now' }));
   await pay.click();
   await expect(page.getByText('Something went wrong. Not now')).toBeVisible();
@@ -420,7 +425,7 @@ test('several orders are paid at once, and none twice when the answers are lost 
   await button(bulk, 'Close').click();
   await expect(summary(page)).toContainText('0 selected');
   await settleAll();
-  await office.demo('faults', { path: 'order/saveall', kind: 'lose-reply', times: 3 });
+  await office.demo('faults', { path: 'order/saveall', kind: 'lose-reply' });
   await pay.dblclick({ delay: 60 });
   await expect(page.getByText('The orders are settled.')).toBeVisible({ timeout: 30_000 });
   await expect(rowOf(page, 'BK-1')).toHaveCount(0);

@@ -16,6 +16,7 @@ import {
   quickPay,
   recall,
   save,
+  shownTotal,
   strip,
   tapItem,
   typeOnKeypad,
@@ -24,12 +25,15 @@ import { ticketsOf } from './print-steps.ts';
 import { openReport } from './report-steps.ts';
 import {
   addTip,
+  chooseCurrency,
   chooseTender,
   payButton,
   payByGateway,
   payCash,
   payOnAccount,
+  payToRoom,
   type Payment,
+  postToRoom,
   settlement,
   tender,
 } from './settlement-steps.ts';
@@ -50,7 +54,7 @@ import {
   startShift,
   toldOfDayClose,
 } from './shift-steps.ts';
-import { button, field, pickDay, setFirstPage, signIn } from './steps.ts';
+import { button, dismissAlert, field, pickDay, setFirstPage, signIn, submitLogin } from './steps.ts';
 import { openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
 // A restaurant's day. Carlos has the till and its drawer, Maya walks through the dining room with a tablet, and Alex
@@ -252,8 +256,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
   await test.step('table 8 joins table 2; merging drops the service charge, as it says', async () => {
     await actOn(tablet, '8', 'Transfer');
     await pick(tablet, 'Transfer order');
-    await pick(tablet, 'Dining room');
-    await tablet.getByRole('option', { name: '2', exact: true }).tap();
+    await tablet.getByRole('option', { name: /^2 Guests: \d/ }).tap();
     await expect(table(tablet, '2')).toContainText('2 Running');
     await tapTable(tablet, '2');
     await panel(tablet).getByRole('checkbox', { name: 'Select all' }).tap();
@@ -301,7 +304,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
     await inv.newDocument(desk);
     await inv.pick(desk, 'Stock type', 'Closing Stock');
     await inv.addLines(desk, [WINE]);
-    await expect(inv.cell(desk, WINE, 'Stock on hand')).toHaveText(`${money(before + 24)} piece`);
+    await expect(inv.cell(desk, WINE, 'Closing Stock')).toHaveText(`${money(before + 24)} piece`);
     await inv.type(desk, WINE, { 'Physical Stock': '46' });
     await inv.save(desk);
     await inv.show(desk, 'PS-');
@@ -374,5 +377,113 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
     for (const name of new Set(bills.flatMap(({ paid }) => Object.keys(paid))))
       expect(figureOf(name), name).toBe(money(takenBy(bills, name)));
     expect(figureOf('Orders')).toBe(`${bills.length}`);
+  });
+});
+
+test('a day in a currency without coins, whose shift a manager ends, and a hotel that refuses once', async ({
+  page: till,
+  other: manager,
+  office,
+}) => {
+  test.setTimeout(400_000);
+  const [RIBS_PRICE, EURO] = [1950, 160];
+  /** Rounded, as there is no smaller coin. */
+  const total = Math.round(RIBS_PRICE * TAXED + PACKING);
+
+  await test.step('the house counts in yen, and also takes euros', async () => {
+    await openHouse(office);
+    await setFirstPage(office, 'cashier', '2');
+    await office.demo('table/company', {
+      set: { RoundOffType: '1', cur_digitsafterdecimal: '0', cur_sign: '¥' },
+    });
+    await office.demo('table/currency', {
+      where: { sign: '$' },
+      set: { sign: '¥', digitsafterdecimal: '0' },
+    });
+    await office.demo('table/currency', {
+      where: { sign: '₹' },
+      set: { sign: '€', exchangerate1: '1', exchangerate2: String(EURO) },
+    });
+    await office.demo('table/product', { where: { product_name: RIBS }, set: { price: String(RIBS_PRICE) } });
+    await submitLogin(till, 'cashier');
+    await field(till, '¥').fill('10000', { timeout: 30_000 });
+    await button(till, 'Start new shift').click();
+    await expect(till.locator('order-area')).toBeVisible({ timeout: 30_000 });
+  });
+
+  const settleRibs = async () => {
+    await tapItem(till, 'Mains', RIBS);
+    expect(await shownTotal(till)).toBe(total);
+    await press(till, 'Settle');
+    await expect(settlement(till)).toBeVisible();
+  };
+
+  await test.step('60 cents pay 60 cents; the rest is paid in yen, with change', async () => {
+    await settleRibs();
+    await chooseTender(till, 'Cash');
+    await chooseCurrency(till, '€');
+    await expect(payButton(till)).toContainText((total / EURO).toFixed(2));
+    await tender(till, '0.60');
+    await payButton(till).click();
+    await expect(payButton(till)).toContainText(String(total - 0.6 * EURO));
+    await payCash(till, { amount: '3000' });
+  });
+
+  await test.step('the hotel refuses a room once, and then takes it', async () => {
+    await settleRibs();
+    const reply = { statusCode: 400, message: 'No credit on 101' };
+    await office.demo('faults', { path: 'pms:chargepost', kind: 'reply', reply });
+    await postToRoom(till);
+    await dismissAlert(till, 'No credit on 101');
+    await payToRoom(till);
+  });
+
+  await test.step('a guest pays on account, and Carlos goes home without a word', async () => {
+    await settleRibs();
+    await payOnAccount(till, 'Harbour Law');
+    await expect.poll(() => ticketsOf(office, 'Receipt')).toHaveLength(3);
+    await till.goto('about:blank');
+  });
+
+  const cash = 10_000 + total;
+  await test.step('Maya counts his drawer, ends his shift, and closes the day', async () => {
+    await signIn(manager, 'manager', { outlet: 'Kitchen' });
+    await openFromMenu(manager, 'Shift manager');
+    const row = manager.locator('page-shift-manager tbody tr').filter({ hasText: 'Carlos' });
+    await expect(async () => {
+      await manager.getByRole('tab', { name: 'Running shifts' }).click();
+      await expect(row).toContainText('Logged Out', { timeout: 2000 });
+    }).toPass();
+    await button(row, 'End shift').click();
+    const inYen = cash - 0.6 * EURO;
+    await field(closing(manager), '¥').fill(String(inYen));
+    await field(closing(manager), '€').fill('0.60');
+    await expect(closing(manager).locator('tfoot td')).toHaveText(['', `${cash}`, '', `${cash}`, '0']);
+    await confirmCount(manager);
+    await button(shiftSummary(manager), 'Close').last().click();
+    // His till takes no money after that.
+    await till.goto('/');
+    await onLoginPage(till);
+    await beginDayClose(manager);
+    await expect(dayCloseSteps(manager).locator('.counts')).toContainText(/3\s*Total orders/);
+    await finishDayClose(manager);
+  });
+
+  await test.step('drawer, paper, ledger, hotel and back office agree', async () => {
+    const folios = await office.demo<(Folio & { paymentdata: Payment[] })[]>('table/folio?state=settled');
+    expect(folios.map(({ sums }) => sums.finalTotal)).toEqual([total, total, total]);
+    expect(folios.map(({ paymentdata }) => sumOf(paymentdata.map(({ amount }) => amount)))).toEqual(
+      folios.map(() => total),
+    );
+    expect((await lastShift(office)).closing).toMatchObject({ expected: cash, counted: cash, variance: 0 });
+    const receipts = (await ticketsOf(office, 'Receipt')).map((text) => /Total ¥ (\S+)/.exec(text)?.[1]);
+    expect(receipts).toEqual(folios.map(() => total.toLocaleString('en')));
+    expect(await office.demo('table/hotel_charge')).toMatchObject([
+      { room: '101', amount: total, voided: false },
+    ]);
+    await signIn(manager, 'manager', { outlet: 'Kitchen' });
+    await openFromMenu(manager, 'Account lookup');
+    const account = manager.locator('page-account-lookup tbody tr').filter({ hasText: 'Harbour Law' });
+    await expect(account).toContainText(String(total));
   });
 });

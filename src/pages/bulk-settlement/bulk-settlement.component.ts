@@ -14,7 +14,7 @@ import {
   nextBatch,
   totalDue,
 } from '../../order/engine/settlement/bulk-payment.ts';
-import { hasRates, toOtherCurrency } from '../../order/engine/settlement/exchange.ts';
+import { hasRates, inCoins, toOtherCurrency } from '../../order/engine/settlement/exchange.ts';
 import { kindOf } from '../../order/engine/settlement/tenders.ts';
 import { FollowUps } from '../../order/roads/follow-ups.ts';
 import { SettleRoad } from '../../order/roads/settle-road.ts';
@@ -105,8 +105,9 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     return totalDue(this.unpaid);
   }
 
-  protected get amountToPay(): number {
-    return this.currency ? toOtherCurrency(this.totalAmount, this.currency) : this.totalAmount;
+  protected get amountToPay(): string {
+    const { currency, totalAmount } = this;
+    return currency ? inCoins(toOtherCurrency(totalAmount, currency), currency) : String(totalAmount);
   }
 
   ngOnInit(): void {
@@ -169,7 +170,8 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
 
   private async pay(tender: BulkTender, currency: Currency): Promise<void> {
     try {
-      await this.dropPaid();
+      const isOwnDoubt = this.inDoubt;
+      if ((await this.dropPaid()) && !isOwnDoubt) return this.tellPaidElsewhere();
       while (this.unpaid.length) {
         const batch = nextBatch(this.unpaid);
         const request = bulkRequest(batch, tender, currency, shownTime(), storedMaster);
@@ -185,7 +187,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     } catch (failure) {
       this.hasFailed = true;
       this.failures.log(failure);
-      await this.dropPaid().catch(this.failures.log);
+      if (this.inDoubt) await this.dropPaid().catch(this.failures.log);
       const reason = this.inDoubt ? text('payment.lbl_outcome_unknown') : messageOf(failure);
       const notice = `${text('payment.lbl_something_wrong')} ${reason}`.trim();
       if (this.unpaid.length) return this.zqAlert.showNotification(notice, FAILURE_NOTICE_MS);
@@ -194,13 +196,20 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     this.zqAlert.showNotification(text('payment.lbl_settled_successfully'));
   }
 
-  /** None of the orders held a payment when the dialog opened, so one that does now has been paid. */
-  private async dropPaid(): Promise<void> {
-    if (!this.inDoubt) return;
+  /** The guest was asked for the old total, so the cashier sees the new one before anything is paid. */
+  private tellPaidElsewhere(): void {
+    this.hasFailed = true;
+    this.zqAlert.showNotification(text('payment.lbl_paid_elsewhere'), FAILURE_NOTICE_MS);
+    if (!this.unpaid.length) this.leave();
+  }
+
+  /** None of the orders held a payment when the dialog opened, so one that does now has been paid, here or elsewhere. */
+  private async dropPaid(): Promise<boolean> {
     const paid = (await this.orderApiService.getPostedPaymentIds(idsOf(this.unpaid))) as string[];
     this.unpaid = this.unpaid.filter(({ foliounkid }) => !paid.some((id) => sameId(id, foliounkid)));
     this.inDoubt = false;
     await this.followUps.removeLocalOrders(paid.map(String)).catch(this.failures.log);
+    return paid.length > 0;
   }
 
   private tenderGroups(): TenderGroup[] {

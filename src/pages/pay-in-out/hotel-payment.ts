@@ -6,6 +6,7 @@ import { text } from '../../core/texts/text.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
 import { HotelRequests, isDone } from '../../order/roads/hotel/hotel-requests.ts';
 import { authOf, PmsCode, postingConfigOf } from '../../order/roads/hotel/posting-forms.ts';
+import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import type { PayInOutRecord } from '../../services/shifts/shift-records.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -20,6 +21,7 @@ export class HotelPayment {
   private readonly storage = inject(StorageService);
   private readonly accountCharges = inject(AccountCharges);
   private readonly hotelRequests = inject(HotelRequests);
+  private readonly journal = inject(PaymentJournal);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('PAYINOUT');
@@ -41,7 +43,7 @@ export class HotelPayment {
   }
 
   private async PMSPayment(
-    { currencyamount: Amount, account_code, chargeid }: PayInOutRecord,
+    { baseamount, account_code, chargeid }: PayInOutRecord,
     Code: string | undefined,
     parameters: Record<string, unknown>,
   ): Promise<string | undefined> {
@@ -51,15 +53,22 @@ export class HotelPayment {
       operationtype: 'accountpayment',
       pms_code: PmsCode.Viewpoint,
       auth: authOf(parameters),
-      data: { Code, Amount, remark, chargeid },
+      // The hotel isn't told a currency, and was charged in this one.
+      data: { Code, Amount: String(Number(baseamount)), remark, chargeid },
     };
+    this.journal.noteAccountPayment(account_code ?? '', baseamount);
     try {
       const reply = await this.loader.during(() => this.hotelRequests.send(request));
+      // Until the payment is kept for the ledger, the note is all that knows of it.
       if (isDone(reply)) return reply.requestid ?? '';
+      this.journal.clear();
       return this.notice(messageOf(reply) || text('front_common.lbl_somethingwentwrong'));
     } catch (failure) {
       const words = isUnanswered(failure) ? { fallback: text('accountlookup.lbl_hotel_unanswered') } : {};
-      return this.failures.report(failure, words);
+      this.failures.report(failure, words);
+      // A reload fails the request too, and the note must outlive it.
+      void this.zqAlert.messagesRead().then(() => this.journal.clear());
+      return undefined;
     }
   }
 

@@ -6,6 +6,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, type Numeric } from '../../core/records/values.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AccountLookupService } from '../../order/api/account-lookup.service.ts';
+import { text4 } from '../../order/engine/amounts.ts';
 import { hasRates } from '../../order/engine/settlement/exchange.ts';
 import type { PayInOutRecord } from '../../services/shifts/shift-records.ts';
 import { isMovementKind, MOVEMENT_CAPTIONS, typedAmount } from '../../services/shifts/shift.rules.ts';
@@ -85,7 +86,7 @@ export class PayInOutComponent extends StoringDialog<PayInOutRecord> implements 
     this.title = isMovementKind(trantype) ? text(MOVEMENT_CAPTIONS[trantype]) : trantype;
     this.setdate = this.isAccount ? this.maxDate : dateText(new Date());
     const base = this.currencies.find(({ isbasecurrency }) => isOn(isbasecurrency)) ?? this.currencies[0];
-    this.money = typedIn(base, Number(amount) ? String(amount) : '');
+    this.money = changedTo(base, { baseamount: text4(Number(amount ?? 0)) });
   }
 
   protected onAmountUpdate(typed: string): void {

@@ -1,4 +1,3 @@
-import { Common } from '../../core/common.ts';
 import { text } from '../../core/texts/text.ts';
 import { isOn, num, toDecimals } from '../../order/engine/amounts.ts';
 import { withSign } from '../../order/engine/settlement/exchange.ts';
@@ -7,8 +6,6 @@ import type { TenderEntry } from '../../order/engine/settlement/tender-entry.ts'
 import type { Tender } from '../../order/engine/settlement/tenders.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { POSTING_ONLY } from './settlement.rules.ts';
-
-const common = new Common();
 
 export function faultWords(fault: PaymentFault): [title: string, message: string] {
   const cannot = text('order.lbl_cannotcontinue');
@@ -23,12 +20,13 @@ export function faultWords(fault: PaymentFault): [title: string, message: string
   return words[fault];
 }
 
-export function surchargeTable(tender: Tender, tendered: number, surcharge: number): string {
+/** In the tendered currency. */
+export function surchargeTable(tender: Tender, { tendered, digits }: TenderEntry, surcharge: number): string {
   const rate = isOn(tender.extrachargetype) ? '' : `(${toDecimals(num(tender.extrachargepercent), 3)}%) :`;
   return table([
-    ['Settlement Amount:', common.toFixDecimal(tendered)],
-    [`Surcharge:${rate}`, common.toFixDecimal(surcharge)],
-    ['Final Amount:', common.toFixDecimal(tendered + surcharge)],
+    ['Settlement Amount:', toDecimals(tendered, digits)],
+    [`Surcharge:${rate}`, toDecimals(surcharge, digits)],
+    ['Final Amount:', toDecimals(tendered + surcharge, digits)],
   ]);
 }
 

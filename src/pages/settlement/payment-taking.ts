@@ -119,7 +119,7 @@ export class PaymentTaking {
 
   private confirmSurcharge(tender: Tender, { growth }: Surcharge): Promise<boolean | undefined> {
     const { entry } = this.open.settlement;
-    const message = surchargeTable(tender, entry.tendered, entry.fromBase(growth));
+    const message = surchargeTable(tender, entry, entry.fromBase(growth));
     const question = { title: 'Surcharge Confirmation', message, primaryButton: 'Apply' };
     return unlessDismissed(this.zqAlert.askConfirmation(question));
   }

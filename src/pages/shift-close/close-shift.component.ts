@@ -10,7 +10,7 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { dateTimeText } from '../../core/dates/date-forms.ts';
-import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
@@ -30,6 +30,7 @@ import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-cou
   imports: [
     CountCellDirective,
     CurrencyDecimalPipe,
+    FixedDecimalPipe,
     DialogHeaderComponent,
     IconDirective,
     IonButton,
@@ -54,7 +55,8 @@ export class CloseShiftComponent extends StoringDialog<ShiftEndRequest> implemen
   protected notes?: NoteCount;
 
   ngOnInit(): void {
-    this.count = new DrawerCount(this.data, new Common().getCurDigitsAfterDecimal());
+    const currencies = this.storage.read('APP_currency') ?? {};
+    this.count = new DrawerCount(this.data, new Common().getCurDigitsAfterDecimal(), currencies);
   }
 
   protected hasNotes(row: ShiftClosingRow): boolean {
@@ -78,7 +80,7 @@ export class CloseShiftComponent extends StoringDialog<ShiftEndRequest> implemen
         primaryButton: text('common_report.lbl_end'),
       };
       if (!(await unlessDismissed(this.zqAlert.askConfirmation(question)))) return undefined;
-      return this.count.request(dateTimeText(new Date()), this.storage.read('APP_currency') ?? {});
+      return this.count.request(dateTimeText(new Date()));
     });
   }
 

@@ -8,6 +8,9 @@ const notes = (tenIsActive = true) =>
     { Note: '10', isActive: tenIsActive },
   ]);
 
+// The second currency has risen since its row was made, and the first isn't known at all.
+const MASTER = { 2: { exchangerate1: 1, exchangerate2: 90 } as Currency };
+
 function drawer(denominations = notes()): DrawerCount {
   const shiftdata = [
     {
@@ -20,11 +23,8 @@ function drawer(denominations = notes()): DrawerCount {
     },
     { currencyunkid: '2', sign: 'K', exchangerate1: 1, exchangerate2: 80, exp_closing_bal: 5 },
   ];
-  return new DrawerCount({ shiftdata, expectedamt: '520', shiftunkid: '7' }, 2);
+  return new DrawerCount({ shiftdata, expectedamt: '520', shiftunkid: '7' }, 2, MASTER);
 }
-
-// The second currency has risen since its row was made, and the first isn't known at all.
-const MASTER = { 2: { exchangerate1: 1, exchangerate2: 90 } as Currency };
 
 test.each([
   [['100', '4'], ['20.00', '1.00'], ['100.0000', '360.0000'], ['100.0000', '4.0000'], 420, 100],
@@ -33,7 +33,7 @@ test.each([
 ])('a count of %j', (typed, variances, inBase, sent, actualBaseAmount, varianceBaseAmount) => {
   const count = drawer();
   count.rows.forEach((row, at) => count.enter(row, typed[at]));
-  const { closingData, ...totals } = count.request('2026-01-02 03:04:05', MASTER);
+  const { closingData, ...totals } = count.request('2026-01-02 03:04:05');
   expect(closingData.map(({ variance }) => variance)).toEqual(variances);
   expect(closingData.map(({ baseamount }) => baseamount)).toEqual(inBase);
   expect(closingData.map(({ currencyamount }) => currencyamount)).toEqual(sent);

@@ -16,14 +16,22 @@ export interface ShiftToClose {
   shiftunkid: Id;
 }
 
+type Currencies = Partial<Record<Id, Currency>>;
+
 /** What is in the drawer, by currency, against what should be. */
 export class DrawerCount {
   readonly rows: ShiftClosingRow[];
   readonly expected: number;
   private readonly shiftunkid: Id;
+  /** Of the base currency. */
   private readonly digits: number;
+  private readonly currencies: Currencies;
 
-  constructor({ shiftdata, expectedamt, shiftunkid }: ShiftToClose, digits: number) {
+  constructor(
+    { shiftdata, expectedamt, shiftunkid }: ShiftToClose,
+    digits: number,
+    currencies: Currencies = {},
+  ) {
     this.rows = shiftdata.map((row) => ({
       ...row,
       variance: row.variance ?? row.exp_closing_bal,
@@ -32,6 +40,7 @@ export class DrawerCount {
     this.expected = Number(expectedamt);
     this.shiftunkid = shiftunkid;
     this.digits = digits;
+    this.currencies = currencies;
   }
 
   get actualBaseAmount(): number {
@@ -47,9 +56,13 @@ export class DrawerCount {
     return this.rows.reduce((sum, row) => sum + inBase(typedAmount(row.currencyamount) ?? 0, row), 0);
   }
 
+  digitsOf({ currencyunkid }: ShiftClosingRow): number {
+    return Number(this.currencies[currencyunkid]?.digitsafterdecimal ?? this.digits);
+  }
+
   enter(row: ShiftClosingRow, amount: Numeric): void {
     row.currencyamount = amount;
-    row.variance = toDecimals(Number(row.exp_closing_bal) - (typedAmount(amount) ?? 0), this.digits);
+    row.variance = toDecimals(Number(row.exp_closing_bal) - (typedAmount(amount) ?? 0), this.digitsOf(row));
   }
 
   /** Takes the notes' total for the row's amount. Until then a count has changed nothing, the lock included. */
@@ -58,11 +71,11 @@ export class DrawerCount {
     this.enter(row, total);
   }
 
-  /** The rows carry the rates of `currencies`, and the totals those that came with the rows. */
-  request(time: string, currencies: Partial<Record<Id, Currency>>): ShiftEndRequest {
+  /** The rows carry the currencies' own rates, and the totals those that came with the rows. */
+  request(time: string): ShiftEndRequest {
     const { shiftunkid, actualBaseAmount, varianceBaseAmount } = this;
     const closingData = this.rows.map((row) => ({
-      ...(row.currencyunkid ? priced(row, currencies[row.currencyunkid]) : row),
+      ...(row.currencyunkid ? priced(row, this.currencies[row.currencyunkid]) : row),
       trandatetime: time,
       shiftunkid,
     }));
