@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, type OnInit } from '@angular/core';
 import { text } from '../../core/texts/text.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
-import { exactPrice, voucherColumns } from '../shared/inventory/voucher-columns.ts';
+import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { MANUFACTURE } from '../shared/inventory/voucher-kinds.ts';
 import { voucherRegister } from '../shared/inventory/voucher-register.ts';
 
@@ -19,10 +19,9 @@ export class ManufacturingPage implements OnInit {
   protected readonly register = voucherRegister(MANUFACTURE, {
     headerfor: 'manufacturing',
     emptyText: text('common.lbl_purchase_item_manufacturing'),
-    clearsSearch: true,
     voidsByType: true,
     request: () => ({ searchtext: '', foliotypeunkid: MANUFACTURE.lockType }),
-    columns: Object.values({ ...voucherColumns(), price: exactPrice() }),
+    columns: () => Object.values(voucherColumns()),
   });
 
   ngOnInit(): void {
