@@ -36,6 +36,8 @@ export class FloorTilesComponent implements DoCheck {
   readonly pendingTapped = output<TableTile>();
   readonly addTapped = output<TableTile>();
 
+  /** What is longer is a name, which needs the row that a number shares with its marks. */
+  protected readonly longestNumber = 5;
   // Looked up once, not in every tile.
   protected readonly captions = {
     running: text('dinein.lbl_running'),

@@ -55,7 +55,7 @@ const entry = (label: TextKey, field: 'rate' | 'order_qty'): Column<Line> => ({
               {{ 'inventoryitem.lbl_assignvendor' | text }}
             </ion-button>
           </div>
-          <div class="scroll" style="overflow-x: auto"><line-grid [table]="table" /></div>
+          <div class="scroll sideways"><line-grid [table]="table" /></div>
         </section>
         <div class="filters">
           <ion-button fill="clear" class="end" (click)="cancel()">{{ 'common.lbl31' | text }}</ion-button>

@@ -47,13 +47,19 @@ export class OrderGridComponent implements OnChanges {
   protected readonly isVoided = isVoided;
   protected readonly mayRecall = mayRecall;
 
+  /** What needs the whole row of a card. */
+  protected readonly longTexts = new Set(['guest_name', 'address', 'remark', 'email']);
   protected readonly payCaption = text('report.lbl_pay');
   /** Characters. The table's layout is fixed, so that a page that comes in moves nothing. */
   protected longestNumber = 0;
   protected longestAction = 0;
+  /** Columns in which no order has anything: they leave some of their room to the others. */
+  protected vacant = new Set<string>();
   private readonly amounts = new CurrencyDecimalPipe();
 
   ngOnChanges(): void {
+    const isVacant = ({ id }: OrderColumn) => !this.rows.some((row) => fieldOf(row, id));
+    this.vacant = new Set(this.rows.length ? this.columns.filter(isVacant).map(({ id }) => id) : []);
     const longest = (texts: string[]) => Math.max(0, ...texts.map(({ length }) => length));
     this.longestNumber = longest(this.rows.map((row) => row.display_order_no));
     this.longestAction = longest(

@@ -13,6 +13,7 @@ import { dateTimeText } from '../../core/dates/date-forms.ts';
 import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
+import { toDecimals } from '../../order/engine/amounts.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
 import type { ShiftClosingRow, ShiftEndRequest } from '../../services/shifts/shift-records.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -22,6 +23,7 @@ import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { CountCellDirective } from '../shared/shifts/count-cell.directive.ts';
 import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
+import { VarianceComponent } from '../shared/shifts/variance.component.ts';
 import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-count.ts';
 
 /** The count at the end of one shift: typed for each currency, or made note by note. */
@@ -35,6 +37,7 @@ import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-cou
     IconDirective,
     IonButton,
     TextPipe,
+    VarianceComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog typed-in' },
@@ -76,12 +79,20 @@ export class CloseShiftComponent extends StoringDialog<ShiftEndRequest> implemen
     return this.finish(async () => {
       const question = {
         title: text('shiftmanagement.lbl_endshift'),
-        message: text('shiftmanagement.lbl_confirmendshift'),
+        message: this.variance() + text('shiftmanagement.lbl_confirmendshift'),
         primaryButton: text('common_report.lbl_end'),
       };
       if (!(await unlessDismissed(this.zqAlert.askConfirmation(question)))) return undefined;
       return this.count.request(dateTimeText(new Date()));
     });
+  }
+
+  /** For a user who may see it. */
+  private variance(): string {
+    const { varianceBaseAmount: amount, digits } = this.count;
+    if (!amount || !this.viewShiftBal) return '';
+    const caption = text(amount > 0 ? 'shiftmanagement.lbl_missing' : 'shiftmanagement.lbl_variance');
+    return `${caption}: ${toDecimals(amount, digits)}. `;
   }
 
   /** What had the focus goes with its view. */

@@ -22,9 +22,9 @@ type Currencies = Partial<Record<Id, Currency>>;
 export class DrawerCount {
   readonly rows: ShiftClosingRow[];
   readonly expected: number;
-  private readonly shiftunkid: Id;
   /** Of the base currency. */
-  private readonly digits: number;
+  readonly digits: number;
+  private readonly shiftunkid: Id;
   private readonly currencies: Currencies;
 
   constructor(

@@ -9,6 +9,7 @@ import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.t
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { CountCellDirective } from '../shared/shifts/count-cell.directive.ts';
 import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
+import { VarianceComponent } from '../shared/shifts/variance.component.ts';
 import { calcVariance } from './shift-manager.rules.ts';
 
 /** One counted amount for each of several shifts. No question follows, so only the button ends them, never Enter. */
@@ -21,6 +22,7 @@ import { calcVariance } from './shift-manager.rules.ts';
     IonButton,
     TakesMoneyDirective,
     TextPipe,
+    VarianceComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog typed-in' },

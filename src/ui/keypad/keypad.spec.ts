@@ -38,12 +38,18 @@ it('stays open on a value out of range, ignores a point that it does not offer, 
   expect(await ended).toEqual({ rejected: undefined });
 });
 
+/** All keys at once, as a reader types them. */
+function scan(code: string): void {
+  for (const key of [...code, 'Enter'])
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+}
+
 it('takes no barcode for a weight', async () => {
   const ended = open('By weight');
   await shown('keypad');
   await userEvent.keyboard('2');
   await pause();
-  await userEvent.keyboard('833{Enter}');
+  scan('833');
   await expect.poll(() => textsOf('.weighing span')).toEqual(['2', '400.0000']);
   await pause();
   await userEvent.keyboard('{Enter}');
