@@ -114,10 +114,12 @@ test('the day closes over nothing that still waits on the closing terminal', asy
   await office.demo('faults', undefined, 'DELETE');
   await button(steps(page), 'Finish').click();
   await answer(page, 'Continue');
-  // Unless the next try in the background was quicker.
-  await expect(steps(page).locator('.counts').or(page.locator('page-login').last())).toBeVisible();
-  await expect(steps(page).locator('.counts')).toContainText(/1\s*Total orders/);
-  await finishDayClose(page);
+  // The order has gone up and is shown first, unless the next try in the background was quicker.
+  const shown = steps(page)
+    .locator('.counts')
+    .filter({ hasText: /1\s*Total orders/ });
+  await expect(shown.or(page.locator('page-login').last())).toBeVisible();
+  if (await shown.isVisible()) await finishDayClose(page);
   expect(await office.demo('table/folio')).toMatchObject([{ state: 'settled', day: day(0) }]);
 });
 

@@ -95,7 +95,7 @@ test('a save in a session that has ended says where the order is, and nothing el
 }) => {
   await openOrderScreen(page);
   await tapItem(page, 'Salads', SALAD);
-  await office.demo('play', { as: 'token', do: 'end' });
+  await office.demo('faults', { path: 'order/save', kind: 'reply', reply: 'no session' });
   await press(page, 'Save');
   await expect(page.getByText('Sign in again: the order is kept on this device.')).toBeVisible();
   await expect(page.locator('ion-modal')).toHaveCount(0);

@@ -121,12 +121,18 @@ test('a till whose shift has ended takes no more money, however it learns of it'
     await openShift(page);
     await button(shiftPage(page), 'End shift').click();
     await field(closing(page), '$').fill('100');
-    await office.demo('faults', { path: END, kind: 'delay', ms: 4000 });
+    await office.demo('faults', { path: END, kind: 'lose-reply' });
+    // By which the till would learn what has become of it.
+    await office.demo('faults', {
+      path: 'shiftmanagement/getactiveshiftuserlist',
+      kind: 'delay',
+      ms: 20_000,
+    });
     await confirmCount(page);
     await expect.poll(() => office.demo(`requests?path=${END}`)).toHaveLength(2);
     await page.reload();
     await onLoginPage(page);
-    await expect.poll(async () => (await lastShift(office)).closed_time).not.toBe('');
+    expect((await lastShift(office)).closed_time).not.toBe('');
   });
 
   await test.step('a manager ends it while the cashier comes back', async () => {

@@ -72,6 +72,7 @@ export class CustomReportTemplateModal extends Dialog<TemplateResult> implements
   protected show_reset = false;
 
   private readonly reportTemplateService = inject(ReportTemplateService);
+  private saving?: ReturnType<ReportTemplateService['saving']>;
   private readonly modalCtrl = inject(ModalService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
@@ -204,9 +205,9 @@ export class CustomReportTemplateModal extends Dialog<TemplateResult> implements
   }
 
   private async save(action: TemplateResult['action'], request: TemplateSaveRequest): Promise<void> {
-    const reply = await this.loader
-      .during(() => this.reportTemplateService.saveReportTemplate(request))
-      .catch(this.failures.log);
+    this.saving ??= this.reportTemplateService.saving(this.selectedReportData.privilege);
+    const { saving } = this;
+    const reply = await this.failures.attempt(() => saving.send(request));
     if (!reply) return;
     if (action === 'delete' && isOn(reply.used))
       this.zqAlert.showWarningMessage(

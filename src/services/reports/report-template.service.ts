@@ -3,13 +3,20 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { submitForm } from '../../core/api/downloads.ts';
 import { accepted, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
+import { SureSending } from '../../core/api/sure-sending.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import type { Flag, Id } from '../../core/records/values.ts';
+import { type Flag, type Id, sameId } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import type { ReportTemplate, ReportTemplateConfig, TemplateSaveRequest } from './report-records.ts';
 
 const EXPORT_WINDOW = 'Export Template';
 const EXPORT_WINDOW_MS = 4000;
+
+/** `templateunkid` is that of an added one; `used` says that a deleted one had to stay. */
+export interface SavedTemplate {
+  templateunkid?: Id;
+  used?: Flag;
+}
 
 const configOf = (json: string) => JSON.parse(json) as ReportTemplateConfig;
 
@@ -38,9 +45,19 @@ export class ReportTemplateService {
     return reply;
   }
 
-  /** `templateunkid` is that of an added one; `used` says that a deleted one had to stay. */
-  saveReportTemplate(request: TemplateSaveRequest): Promise<{ templateunkid?: Id; used?: Flag }> {
-    return this.write('report/save', request);
+  /** The attempts to save one template of a report. */
+  saving(privilegeunkid: string): SureSending<TemplateSaveRequest, SavedTemplate> {
+    return new SureSending(
+      (request) => this.write<SavedTemplate>('report/save', request),
+      async ({ action, templateunkid, name, reportconfig = '{}' }) => {
+        const templates = await this.getTemplateList(privilegeunkid);
+        const isSent = (row: ReportTemplate) =>
+          row.name === name && JSON.stringify(row.reportconfig) === JSON.stringify(configOf(reportconfig));
+        const isOwn = (row: ReportTemplate) => sameId(row.templateunkid, templateunkid);
+        if (action === 'DELETE') return !templates.some(isOwn) && {};
+        return templates.find((row) => isSent(row) && (action === 'ADD' || isOwn(row)));
+      },
+    );
   }
 
   async setMarkAsDefault(request: {
