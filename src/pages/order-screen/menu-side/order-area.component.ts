@@ -10,9 +10,11 @@ import {
   output,
   ViewChild,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
+import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { text, TextPipe } from '../../../core/texts/text.ts';
 import type { OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
@@ -88,6 +90,7 @@ export class OrderAreaComponent implements OnInit {
   private readonly storage = inject(StorageService);
   private readonly orderOp = inject(OrderService);
   private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly itemlookupservice = inject(ItemLookupService);
   private readonly firstPaint = inject(FirstPaint);
   private readonly takeAwayRefresh = inject(TakeAwayRefresh);
@@ -190,11 +193,11 @@ export class OrderAreaComponent implements OnInit {
   private listen(): void {
     const { eventListener, itemService, destroyRef } = this;
     eventListener.subscribe('items-changed', (lines) => itemService.changeOrderdFlag(lines), destroyRef);
-    eventListener.subscribe(
-      'app:InternetStatus',
-      () => this.menu === 'lost' && this.itemDataLoadForMenu(),
-      destroyRef,
-    );
+    // It doesn't wait for the orders that go up first.
+    this.internetService
+      .onNetworkChange()
+      .pipe(takeUntilDestroyed(destroyRef))
+      .subscribe(() => this.menu === 'lost' && void this.itemDataLoadForMenu());
     eventListener.subscribe('rate-plan-changed', () => itemService.getAllProducts(), destroyRef);
     eventListener.subscribe(
       'user:previewchange',
