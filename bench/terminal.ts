@@ -19,10 +19,9 @@ export class Terminal {
   private readonly profile: string;
 
   private constructor(officeOptions: string[]) {
-    application();
     mkdirSync(PROFILES, { recursive: true });
     this.profile = mkdtempSync(`${PROFILES}/profile-`);
-    this.office = new BackOffice([...NO_HISTORY, ...officeOptions]);
+    this.office = new BackOffice([...NO_HISTORY, ...officeOptions], application());
   }
 
   static async use<Result>(
