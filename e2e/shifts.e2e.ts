@@ -56,14 +56,16 @@ test('drawer, paper and back office tell the same of a whole shift @phone', asyn
 
   await button(shiftPage(page), 'End shift').click();
   await countNotes(page, { 50: 2, 10: 3 });
-  await expect(closing(page).locator('tfoot td')).toHaveText(['', '130.00', '', '134.50', '4.50']);
+  await expect(closing(page).locator('tfoot td')).toHaveText(['', '130.00', '', '134.50', 'Missing 4.50']);
   await office.demo('faults', { path: END, kind: 'reply', reply: { status: 'error', message: 'Not now' } });
   await confirmCount(page);
   await dismissAlert(page, 'Not now');
   await expect(field(closing(page), '$')).toHaveValue('130');
   expect(await drawerOpenings(office)).toBe(4);
 
-  await confirmCount(page);
+  await button(closing(page), 'End shift').click();
+  await expect(page.getByRole('alertdialog')).toContainText('Missing: 4.50');
+  await button(page, 'End').click();
   await button(shiftSummary(page), 'Print details').click();
   await expect(figure(shiftSummary(page), 'Times printed')).toHaveText('1', { timeout: 30_000 });
   await expectTickets(office, 'Receipt', /Expected\s+134\.50[^]*Variance\s+4\.50[^]*2 x 50/);

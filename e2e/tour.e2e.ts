@@ -21,6 +21,8 @@ const HOSTILE = ` <img src="data:," onerror="throw new Error('run')"> "O'Neil" &
 const NAMES = /name|remark|title|address|city|fname|lname|reason|description|caption/i;
 /** What the back office or a driver of these stories knows a record by. */
 const KEYS = /^(username|outlet_name|terminalname|device_name|display_name|prefix.*|oemproductname)$/;
+/** Then a dinner for two costs ten digits. */
+const AMOUNTS = /price|total|amount|paid$|purchaserate|baldue|balance|^cash$|expected|counted|variance/i;
 const TABLES = [
   'product',
   'category',
@@ -49,12 +51,17 @@ const TABLES = [
   'market_order',
   'driver',
   'member',
+  'shift',
 ];
 
 function spoil(value: unknown, field = ''): unknown {
   if (Array.isArray(value)) return value.map((one) => spoil(one, field));
   if (value && typeof value === 'object')
     return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, spoil(inner, key)]));
+  if (AMOUNTS.test(field) && Number(value)) {
+    const amount = Number(value) * 1e5;
+    return typeof value === 'string' ? amount.toFixed(4) : amount;
+  }
   return typeof value === 'string' &&
     value &&
     NAMES.test(field) &&
@@ -82,6 +89,14 @@ const UNREADABLE = `(() => {
   }
   for (const one of all('.grid :is(thead th:not(.ticks), thead .cut, .num, td:has(> .tag))'))
     if (one.scrollWidth > one.clientWidth + 1 || one.scrollHeight > one.clientHeight + 4) say('cut off', one);
+  for (const one of all('ion-app *')) {
+    const shown = one.textContent.trim();
+    if (!shown || one.scrollWidth <= one.clientWidth + 1) continue;
+    const { overflowX, textOverflow } = getComputedStyle(one);
+    const counts = /^[^\\w]{0,3}\\d[\\d.,:/]*$/.test(shown);
+    if (overflowX !== 'visible' && (counts || one.matches('.table-tile b'))) say('cut', one);
+    else if (textOverflow === 'ellipsis' && !one.closest('[title]')) say('cut, and nowhere whole', one);
+  }
   const text = document.body.innerText;
   for (const [word] of text.matchAll(/\\bundefined\\b|\\bNaN\\b|\\[object \\w+\\]|\\b\\w+\\.lbl\\w+/g)) faults.push('text: ' + word);
   const { scrollWidth, clientWidth } = document.documentElement;

@@ -283,7 +283,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
       '155.00',
       '',
       money(expected),
-      difference,
+      new RegExp(difference),
     ]);
     await confirmCount(till);
     await button(shiftSummary(till), 'Log out').click();

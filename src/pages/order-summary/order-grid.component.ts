@@ -53,7 +53,7 @@ export class OrderGridComponent implements OnChanges {
   /** Characters. The table's layout is fixed, so that a page that comes in moves nothing. */
   protected longestNumber = 0;
   protected longestAction = 0;
-  /** Columns in which no order has anything: they leave some of their room to the others. */
+  /** Columns in which no order has anything. */
   protected vacant = new Set<string>();
   private readonly amounts = new CurrencyDecimalPipe();
 
