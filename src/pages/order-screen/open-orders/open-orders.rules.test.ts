@@ -30,20 +30,23 @@ it.each([
 
 it("takes a guest's dish over beside the waiter's own, but not over a change that both have made", () => {
   const line = (id: string, quantity = 1) =>
-    ({ foliodetailunkid: id, hash_code: id, quantity }) as OrderItemLine;
-  const orderOf = (hash_code: string, ...orderdata: OrderItemLine[]) =>
-    structuredClone({ guestdata: { hash_code }, orderdata }) as OrderRecord;
-  const entry = { original: orderOf('old', line('1')), modified: orderOf('old', line('1', 2), line('')) };
+    ({ foliodetailunkid: id, hash_code: Number(id), quantity }) as Partial<OrderItemLine> as OrderItemLine;
+  const orderOf = (hash_code: number, ...orderdata: OrderItemLine[]) =>
+    structuredClone({
+      guestdata: { hash_code } as OrderHeader,
+      orderdata,
+    }) as Partial<OrderRecord> as OrderRecord;
+  const entry = { original: orderOf(1, line('1')), modified: orderOf(1, line('1', 2), line('')) };
 
-  expect(takeAddedLines(entry, orderOf('other', line('1', 3), line('2')))).toBe(false);
-  expect(entry.modified.guestdata.hash_code).toBe('old');
-  expect(takeAddedLines(entry, orderOf('new', line('1'), line('2')))).toBe(true);
+  expect(takeAddedLines(entry, orderOf(2, line('1', 3), line('2')))).toBe(false);
+  expect(entry.modified.guestdata.hash_code).toBe(1);
+  expect(takeAddedLines(entry, orderOf(3, line('1'), line('2')))).toBe(true);
   const shown = ({ guestdata, orderdata }: OrderRecord) => [
     guestdata.hash_code,
     ...orderdata.map(({ foliodetailunkid, quantity }) => `${quantity} of ${foliodetailunkid}`),
   ];
-  expect(shown(entry.modified)).toEqual(['new', '2 of 1', '1 of ', '1 of 2']);
-  expect(shown(entry.original)).toEqual(['new', '1 of 1', '1 of 2']);
+  expect(shown(entry.modified)).toEqual([3, '2 of 1', '1 of ', '1 of 2']);
+  expect(shown(entry.original)).toEqual([3, '1 of 1', '1 of 2']);
 });
 
 describe('the strip', () => {
