@@ -115,7 +115,10 @@ paths({
       return { ...saved, stockitem: stockOf(saved.outletunkid) };
     },
   },
-  'order/saveall': { once: true, run: (call) => ({ saved_orders: call.fromWorker ? saveEach(call) : saveAll(call) }) },
+  'order/saveall': {
+    once: true,
+    run: (call) => ({ saved_orders: call.fromWorker ? saveEach(call) : saveAll(call) }),
+  },
   'order/save_splite_merge_transfer': { once: true, run: (call) => ({ saved_orders: saveAll(call) }) },
   'order/get': { run: (call) => ({ data: foliosOf(call.text('foliounkid')).map(deviceCopy) }) },
   'order/sync_list': {

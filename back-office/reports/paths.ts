@@ -91,8 +91,7 @@ for (const report of REPORTS) {
   const path = `report/${report.name}`;
   if (report.id === TAX_RETURN)
     paths({ 'servicecontroller/exportgst': { right, bare: true, run: (c) => taxReturn(report, c) } });
-  else if (report.id === ACCOUNTING_POSTING)
-    paths({ [path]: { right, run: (c) => postDay(report, c) } });
+  else if (report.id === ACCOUNTING_POSTING) paths({ [path]: { right, run: (c) => postDay(report, c) } });
   else paths({ [path]: { right, run: (c) => ({ report_data: answerReport(report, c) }) } });
 }
 

@@ -95,5 +95,8 @@ paths({
   'inv_voucher/list': { run: (call) => ({ data: list(call) }) },
   'inv_voucher/getrecord': { run: (call) => ({ data: record(call) }) },
   'inv_voucher/saveps': { once: true, run: save },
-  'inv_voucher/void_voucher': { once: true, run: (call) => voidDocuments(call, 'voucherunkid', VOUCHER_TYPES) },
+  'inv_voucher/void_voucher': {
+    once: true,
+    run: (call) => voidDocuments(call, 'voucherunkid', VOUCHER_TYPES),
+  },
 });

@@ -33,7 +33,9 @@ export class NewGoodsReturnFormPage implements OnInit {
       linesChanged(this.purchaseOrder.order_detail.foliounkid ?? '', this.purchaseOrder.item_detail),
     cancelTitle: text('common_report.lbl_cancelorder'),
     back: (savedOn) =>
-      this.nav.setRoot('GoodsReturnPage', { lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters) }),
+      this.nav.setRoot('GoodsReturnPage', {
+        lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
+      }),
   });
 
   ngOnInit(): void {

@@ -50,7 +50,11 @@ export class PhysicalStockPage implements OnInit {
       foliotypeunkid: Number(COUNT.lockType),
     }),
     columns: (header) => [
-      { label: text('physicalstock.lbl_physicalstock'), long: true, text: (line) => quantity(line.physicalstock, line) },
+      {
+        label: text('physicalstock.lbl_physicalstock'),
+        long: true,
+        text: (line) => quantity(line.physicalstock, line),
+      },
       voucherColumns().price,
       ...differenceColumns(() => header),
     ],
