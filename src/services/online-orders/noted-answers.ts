@@ -41,7 +41,7 @@ interface Road<Sent, Reply> {
 export const HANDLED = 'This order has already been handled.';
 /** After so long, the kitchen has heard of the order some other way. */
 const OWED_FOR_MS = 60 * 60_000;
-const RETRY_MS = 30_000;
+const RETRY_MS = 10_000;
 
 /**
  * Answers to orders from outside. Each goes out once, and is noted before: after a lost answer or a crash it is looked
