@@ -9,6 +9,9 @@ export interface News {
   units: number;
 }
 
+/** In milliseconds. After so long, the kitchen has heard some other way of what may not have reached it. */
+export const OWED_FOR_MS = 60 * 60_000;
+
 export const isHeld = (line: SoldLine): boolean => isOn(line.hold) || isOn(line.holdcourse);
 
 /** A held line has news as well: a checker's ticket lists it, all others leave it out. */

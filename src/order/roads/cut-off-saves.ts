@@ -8,7 +8,7 @@ import { text } from '../../core/texts/text.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { isNews } from '../engine/kitchen.ts';
+import { isNews, OWED_FOR_MS } from '../engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { linesHeldBy } from '../engine/stored-ids.ts';
 import { OrderPrinter } from '../ports.ts';
@@ -30,8 +30,6 @@ interface GivenUpOrder {
   sentBy?: string;
 }
 
-/** After so long, the kitchen has heard of the order some other way. */
-const OWED_FOR_MS = 60 * 60_000;
 const NOTICE_MS = 4000;
 
 /** Tickets for what was new in `sent`, under the number that `saved` has been given. */

@@ -10,6 +10,7 @@ import { text } from '../../core/texts/text.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService, type VoidReply } from '../api/order-api.service.ts';
+import { OWED_FOR_MS } from '../engine/kitchen.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { AfterVoid } from './after-void.ts';
 
@@ -26,6 +27,8 @@ interface PendingVoid {
   /** As they stood before the void. */
   orders: OrderRecord[];
   by: { reasonunkid: string; voidBy: string };
+  /** Milliseconds since 1970. */
+  at: number;
 }
 
 /** Sees to it that the kitchen and the guests hear of a void, whatever becomes of its answer or of this page. */
@@ -46,15 +49,18 @@ export class UnheardVoids {
   /** Rejects when the orders haven't been voided, or when nobody can say yet. */
   async send(orders: OrderRecord[], by: PendingVoid['by'], request: () => Promise<VoidReply>): Promise<void> {
     void claimTab(THIS_TAB);
-    const pending = { tab: THIS_TAB, outlet: this.common.getOutletID(), orders, by };
+    const pending = { tab: THIS_TAB, outlet: this.common.getOutletID(), orders, by, at: Date.now() };
     this.underWay.add(keyOf(pending));
     this.storage.add('pendingVoids', [...this.pending, pending]);
+    await this.storage.flush();
     try {
       await this.followUp(pending, await request());
     } catch (failure) {
-      if (!isUnanswered(failure)) this.forget(pending);
-      else if (await this.isFollowedUp(pending).catch(notTold)) return;
-      throw failure;
+      // A refusal may be about a repeat, which browsers send by themselves.
+      const isVoided = await this.isFollowedUp(pending).catch((error: unknown) => {
+        throw isUnanswered(failure) ? new Refusal(text('order.lbl_void_unanswered'), error) : failure;
+      });
+      if (!isVoided) throw failure;
     } finally {
       this.underWay.delete(keyOf(pending));
     }
@@ -100,7 +106,7 @@ export class UnheardVoids {
   }
 
   private get pending(): PendingVoid[] {
-    return this.storage.read('pendingVoids') ?? [];
+    return (this.storage.read('pendingVoids') ?? []).filter(({ at }) => Date.now() - at < OWED_FOR_MS);
   }
 
   private forget(done: PendingVoid): void {
@@ -113,7 +119,3 @@ export class UnheardVoids {
 
 /** The orders' ids at the back office. */
 const keyOf = ({ orders }: PendingVoid) => orders.map(({ guestdata }) => guestdata.foliounkid).join();
-
-function notTold(error: unknown): never {
-  throw new Refusal(text('order.lbl_void_unanswered'), error);
-}

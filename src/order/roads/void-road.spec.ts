@@ -84,6 +84,14 @@ describe('voiding orders', () => {
       .toEqual(['ONORDERPLACEMENT', 'ONORDERPLACEMENT', 'ONVOIDORDER', 'ONVOIDORDER']);
   });
 
+  it('takes the refusal of a repeat, which the browser has sent unseen, for no refusal', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    await demo('faults', { path: 'order/void', kind: 'twice' });
+    expect(await voidOrders(till, [order])).toEqual({ result: true });
+    expect(till.printed).toEqual(['voidOrder', 'kot', 'checker']);
+  });
+
   it('rejects false, having said why, whenever nothing was voided', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());

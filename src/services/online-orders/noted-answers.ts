@@ -5,6 +5,7 @@ import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
+import { OWED_FOR_MS } from '../../order/engine/kitchen.ts';
 import { Failures } from '../../ui/failures.ts';
 
 interface NotedAnswer {
@@ -39,8 +40,6 @@ interface Road<Sent, Reply> {
 }
 
 export const HANDLED = 'This order has already been handled.';
-/** After so long, the kitchen has heard of the order some other way. */
-const OWED_FOR_MS = 60 * 60_000;
 const RETRY_MS = 10_000;
 
 /**
