@@ -122,6 +122,10 @@ test('unsent orders in a database of an older version go up, past garbled ones',
   await takeOrder(page, 'Garlic prawns');
   await takeOrder(page, 'Scotch egg');
 
+  const address = page.url();
+  await page.goto('about:blank');
+  await page.context().setOffline(false);
+  await page.goto('/demo/table/folio');
   await page.evaluate(async () => {
     const done = <T>(request: IDBRequest<T>) =>
       new Promise<T>((resolve) => (request.onsuccess = () => resolve(request.result)));
@@ -142,8 +146,32 @@ test('unsent orders in a database of an older version go up, past garbled ones',
     };
     (await done(opening)).close();
   });
-  await page.reload();
+  await page.context().setOffline(true);
+  await page.goto(address);
   await expect(status(page)).toHaveAccessibleName(/Offline, \d /);
   await setOnline(page, true);
   await expectOrders(office, ['Garlic bread + Garlic prawns', 'Scotch egg']);
+});
+
+test('orders that wait outlive a deleted database, and cleared site data is told with their numbers', async ({
+  page,
+  office,
+}) => {
+  await setOnline(page, false);
+  await takeOrder(page, 'Garlic bread');
+  await deleteDatabase(page, 'order');
+  await page.reload();
+  await takeOrder(page, 'Scotch egg');
+  await setOnline(page, true);
+  const [first] = await expectOrders(office, ['Garlic bread', 'Scotch egg']);
+
+  await setOnline(page, false);
+  await takeOrder(page, 'Garlic prawns');
+  const browser = await page.context().newCDPSession(page);
+  const origin = new URL(page.url()).origin;
+  await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
+  await tapItem(page, 'Garlic bread');
+  await press(page, 'Save');
+  await dismissAlert(page, `Take them again: ${first.slice(0, -1)}`);
+  await expect(status(page)).toHaveAccessibleName(/Offline, 1 /);
 });

@@ -39,6 +39,8 @@ export interface AppEvents {
   'electron:shortcutpress': string;
   'app:callFromSyncService': SyncNotice;
   'app:databaseOperation': DatabaseOperation;
+  /** The numbers and tables of orders that waited on the device when its data was cleared. */
+  'app:ordersLost': string[];
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];
   /** Saved orders that this terminal has changed, or has found changed: as they were, as they are, or both. */

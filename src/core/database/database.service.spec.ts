@@ -20,8 +20,16 @@ async function logRows(date: string): Promise<unknown[]> {
   return log.getAll('log').finally(() => log.close());
 }
 
+async function startEmpty(name: string): Promise<void> {
+  const database = await openDB(name);
+  // Stores of earlier tests would move their orders into the next database.
+  for (const table of database.objectStoreNames) await database.clear(table);
+  database.close();
+  await deleteDB(name);
+}
+
 beforeEach(async () => {
-  await Promise.all((await indexedDB.databases()).map(({ name }) => deleteDB(name!)));
+  await Promise.all((await indexedDB.databases()).map(({ name }) => startEmpty(name!)));
 });
 
 describe('the indexed object store', () => {
@@ -30,6 +38,19 @@ describe('the indexed object store', () => {
     closeConnections: () => upgradeOrders(false),
     dropOrdersTable: () => upgradeOrders(true),
     logRows,
+  });
+
+  it('moves the orders into a new database when somebody deletes theirs, past a second tab', async () => {
+    const lost = vi.fn();
+    const [store, tab] = [new IndexedDbStore(lost), new IndexedDbStore(lost)];
+    await store.put('order', '1', orderOf('1'));
+    await tab.put('inventory', '1', 'kept by the back office, too');
+    expect(await tab.read('order')).toHaveLength(1);
+    await Promise.all([deleteDB('order'), deleteDB('inventory')]);
+    await store.put('order', '2', orderOf('2'));
+    expect(await tab.read('order')).toEqual([orderOf('1'), orderOf('2')]);
+    expect(await tab.read('inventory')).toEqual([]);
+    expect(lost.mock.calls).toEqual([['inventory']]);
   });
 });
 

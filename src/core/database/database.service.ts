@@ -41,7 +41,7 @@ export class DatabaseService {
   private readonly formatDate = new DateFormatService();
   private readonly store: LocalStore = AppPlatform.isPhone
     ? new SqliteStore(openPhoneSqlite, settings.ordersDatabaseKey ?? '')
-    : new IndexedDbStore();
+    : new IndexedDbStore((kind) => kind === 'order' && this.tellLoss());
   private readonly orders = new LocalOrders(this.store);
   private readonly notifications = new HeldNotifications(this.store);
 
@@ -212,6 +212,13 @@ export class DatabaseService {
   /** `key` comes from `notificationKey`. */
   async removeNotification(key: string): Promise<void> {
     if (!AppPlatform.isWeb) await this.notifications.remove(key);
+  }
+
+  private tellLoss(): void {
+    const lost = this.orders.takeLoss();
+    if (!lost.length) return;
+    this.eventListener.publish('app:ordersLost', lost);
+    this.eventListener.publish('app:databaseOperation', 'deleteOrder');
   }
 
   private configure(change: Promise<void>): Promise<void> {

@@ -3,11 +3,20 @@ import { type DatabaseKind, DbNames, type KeyedKind, type LogTable, TABLES } fro
 import type { Bulky, Decision, LocalStore } from './local-store.ts';
 
 const ROWS_PER_READ = 20;
+/** The back office has everything else, too. */
+const ONLY_HERE: readonly DatabaseKind[] = ['order', 'notification'];
 
 /** The store of the desktop shell and the browser. */
 export class IndexedDbStore implements LocalStore {
   private readonly names = new DbNames();
   private readonly connections = new Map<DatabaseKind, Promise<IDBPDatabase>>();
+  private readonly opened = new Set<DatabaseKind>();
+  private readonly onLoss: (kind: DatabaseKind) => void;
+
+  /** `onLoss` hears of a database that was emptied while this page used it: somebody has cleared the site's data. */
+  constructor(onLoss: (kind: DatabaseKind) => void = () => undefined) {
+    this.onLoss = onLoss;
+  }
 
   async open(kind: DatabaseKind): Promise<void> {
     await this.connection(kind);
@@ -87,11 +96,38 @@ export class IndexedDbStore implements LocalStore {
   private connection(kind: DatabaseKind): Promise<IDBPDatabase> {
     let connection = this.connections.get(kind);
     if (!connection) {
-      connection = connect(this.names.getDBName(kind), TABLES[kind]);
-      this.connections.set(kind, connection);
-      connection.catch(() => this.connections.delete(kind));
+      connection = this.connect(kind);
+      this.keep(kind, connection);
     }
     return connection;
+  }
+
+  private keep(kind: DatabaseKind, connection: Promise<IDBPDatabase>): void {
+    this.connections.set(kind, connection);
+    connection.catch(() => this.connections.delete(kind));
+  }
+
+  private async connect(kind: DatabaseKind, isMoving = false): Promise<IDBPDatabase> {
+    const { database, isNew } = await open(this.names.getDBName(kind), TABLES[kind], (held, isDeleted) => {
+      if (isDeleted && ONLY_HERE.includes(kind)) this.keep(kind, this.move(kind, held));
+      else held.close();
+    });
+    if (isNew && this.opened.has(kind) && !isMoving) this.onLoss(kind);
+    this.opened.add(kind);
+    return database;
+  }
+
+  /** Somebody deletes the database by hand. It waits for our connection, so its rows can go into the next one. */
+  private async move(kind: DatabaseKind, deleted: IDBPDatabase): Promise<IDBPDatabase> {
+    const table = TABLES[kind][0];
+    const from = deleted.transaction(table).store;
+    const [keys, rows] = await Promise.all([from.getAllKeys(), from.getAll()]).finally(() => deleted.close());
+    const database = await this.connect(kind, true);
+    const { store, done } = database.transaction(table, 'readwrite', { durability: 'strict' });
+    // Another tab may have been here first.
+    const there = new Set(await store.getAllKeys());
+    await Promise.all([...keys.map((key, i) => there.has(key) || store.put(rows[i], key)), done]);
+    return database;
   }
 }
 
@@ -123,20 +159,27 @@ async function configurationOf(row: unknown): Promise<unknown> {
 }
 
 /** Opens a database at the version it has; only a missing object store raises it. */
-async function connect(name: string, tables: readonly string[], version?: number): Promise<IDBPDatabase> {
+async function open(
+  name: string,
+  tables: readonly string[],
+  giveWay: (database: IDBPDatabase, isDeleted: boolean) => void,
+  version?: number,
+): Promise<{ database: IDBPDatabase; isNew: boolean }> {
+  let isNew = false;
   const missing = (database: IDBPDatabase) =>
     tables.filter((table) => !database.objectStoreNames.contains(table));
   const database: IDBPDatabase = await openDB(name, version, {
-    upgrade(created) {
+    upgrade(created, oldVersion) {
+      isNew = !oldVersion;
       for (const table of missing(created)) {
         const store = created.createObjectStore(table, { autoIncrement: true });
         if (table === 'orders')
           for (const field of ['guestunkid', 'updatedtime']) store.createIndex(field, field);
       }
     },
-    blocking: () => database.close(),
+    blocking: (_current, wanted) => giveWay(database, wanted === null),
   });
-  if (!missing(database).length) return database;
+  if (!missing(database).length) return { database, isNew };
   database.close();
-  return connect(name, tables, database.version + 1);
+  return open(name, tables, giveWay, database.version + 1);
 }

@@ -32,8 +32,8 @@ export function versionOf(order: OrderRecord | undefined): string | undefined {
 /** The orders kept on the device. Whether one is waiting is a mark on the order, never a matter of clocks. */
 export class LocalOrders {
   private readonly store: LocalStore;
-  /** Known since the last full read: the header asks for their number after every change. */
-  private waitingKeys: Set<string> | undefined;
+  /** Key and name, known since the last full read: the header asks for their number after every change. */
+  private waiting: Map<string, string> | undefined;
 
   constructor(store: LocalStore) {
     this.store = store;
@@ -42,14 +42,21 @@ export class LocalOrders {
   async read(keys?: readonly string[]): Promise<OrderRecord[]> {
     const orders = (await this.store.read('order', keys)).filter(isReadable);
     if (!keys)
-      this.waitingKeys = new Set(orders.filter(isWaiting).map((order) => order.guestdata.guestunkid));
+      this.waiting = new Map(orders.filter(isWaiting).map((o) => [o.guestdata.guestunkid, nameOf(o)]));
     return orders;
   }
 
   async countWaiting(): Promise<number> {
     // Even a read that finds nothing waits for the writes that are under way.
-    await this.read(this.waitingKeys ? [''] : undefined);
-    return this.waitingKeys?.size ?? 0;
+    await this.read(this.waiting ? [''] : undefined);
+    return this.waiting?.size ?? 0;
+  }
+
+  /** The store has been emptied behind our back. Gives the names of the orders that nobody has now. */
+  takeLoss(): string[] {
+    const lost = [...(this.waiting?.values() ?? [])];
+    this.waiting = undefined;
+    return lost;
   }
 
   /** False, with nothing stored, when that would cost somebody else's waiting changes. */
@@ -100,7 +107,7 @@ export class LocalOrders {
 
   async clear(): Promise<void> {
     await this.store.clear('order');
-    this.waitingKeys = undefined;
+    this.waiting = undefined;
   }
 
   /** See `DatabaseService.keepSavedOrder`. */
@@ -144,8 +151,8 @@ export class LocalOrders {
       return (writes = [...decide(readable)]);
     });
     for (const [key, order] of writes) {
-      if (order && isWaiting(order)) this.waitingKeys?.add(key);
-      else this.waitingKeys?.delete(key);
+      if (order && isWaiting(order)) this.waiting?.set(key, nameOf(order));
+      else this.waiting?.delete(key);
     }
   }
 
@@ -156,6 +163,9 @@ export class LocalOrders {
     return this.change([key], (stored) => [[key, next(stored.get(key))]]);
   }
 }
+
+const nameOf = ({ guestdata }: OrderRecord) =>
+  [guestdata.display_order_no, guestdata.table_name].filter(Boolean).join(', ');
 
 /** The order as it is now, and the same in both stores, whatever its screen goes on to do with it. */
 const snapshot = (order: OrderRecord) => JSON.parse(JSON.stringify(order)) as OrderRecord;
