@@ -20,6 +20,7 @@ import { Failures } from '../../ui/failures.ts';
 import { DateFieldComponent } from '../../ui/fields/date-field.component.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { UnsentWork } from '../shared/unsent-work.service.ts';
@@ -53,6 +54,7 @@ const COUNTS = [
     IconDirective,
     IonButton,
     IonContent,
+    NotLoadedComponent,
     OrderStepComponent,
     SignedInUsersComponent,
     TakesMoneyDirective,

@@ -8,7 +8,7 @@ import type { DayCloseOrderRow } from '../../services/day-close/day-close-record
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { isOwed } from './day-close-progress.ts';
-import { OpenOrders } from './open-orders.service.ts';
+import { OrderClearing } from './order-clearing.service.ts';
 
 const TYPE_CAPTIONS: Partial<Record<string, TextKey>> = {
   1: 'navigation.lbl21',
@@ -31,7 +31,7 @@ export class OrderStepComponent implements OnChanges {
   @Input() past = false;
   readonly changed = output();
 
-  private readonly openOrders = inject(OpenOrders);
+  private readonly orderClearing = inject(OrderClearing);
 
   protected readonly isOwed = isOwed;
   protected readonly ticked = new Set<DayCloseOrderRow>();
@@ -62,6 +62,6 @@ export class OrderStepComponent implements OnChanges {
   }
 
   protected async act(action: 'settleOrders' | 'voidOrders', rows: DayCloseOrderRow[]): Promise<void> {
-    if (await this.openOrders[action](rows)) this.changed.emit();
+    if (await this.orderClearing[action](rows)) this.changed.emit();
   }
 }

@@ -34,7 +34,7 @@ export class BoardOrders {
     keyOf,
     onFailure: this.failures.log,
   });
-  counts = tabCounts({});
+  counts?: ReturnType<typeof tabCounts>;
 
   private countRequests = 0;
   private isCounting = false;
@@ -63,14 +63,13 @@ export class BoardOrders {
   morvelOnNewOrder(order: HubOrder): void {
     const { rows, state } = this.list;
     // A reply that is under way may be from before this order or from after it, and the list may know it before the counts.
-    if (state !== 'loaded' || this.isCounting) return void this.fetchOrders();
+    if (state !== 'loaded' || this.isCounting || !this.counts) return void this.fetchOrders();
     const isSame = (row: HubOrder) => keyOf(row) === keyOf(order);
-    // The marketplace has edited it.
-    if (rows.some(isSame)) {
-      this.list.rows = rows.map((row) => (isSame(row) ? processSingleOrder(order) : row));
-      return void this.fetchSavedOrdersCount();
-    }
-    if (this.tab === 'NEW') this.list.rows = [processSingleOrder(order), ...rows];
+    const isListed = rows.some(isSame);
+    if (isListed) this.list.rows = rows.map((row) => (isSame(row) ? processSingleOrder(order) : row));
+    // One that the marketplace has edited comes again, and is counted already.
+    if (isListed || this.tab !== 'NEW') return void this.fetchSavedOrdersCount();
+    this.list.rows = [processSingleOrder(order), ...rows];
     this.counts.NEW++;
     this.counts.ALL++;
   }

@@ -16,11 +16,11 @@ import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Clock } from '../shared/online-order/clock.ts';
 import { BoardActions } from './board-actions.service.ts';
+import { BoardCardComponent } from './board-card.component.ts';
 import { BoardOrders } from './board-orders.ts';
 import { type BoardAction, DELIVERY_TABS, type DeliveryTab, keyOf } from './board.rules.ts';
 import { CallOrderPanelComponent, type FindGuests } from './call-order-panel.component.ts';
 import type { CallOrderGuest } from './call-order.rules.ts';
-import { OrderCardComponent } from './order-card.component.ts';
 
 const TAB_CAPTIONS: Record<DeliveryTab, TextKey> = {
   ALL: 'delivery_manager.lbl_all',
@@ -34,12 +34,12 @@ const TAB_CAPTIONS: Record<DeliveryTab, TextKey> = {
 @Component({
   selector: 'page-delivery-manager',
   imports: [
+    BoardCardComponent,
     CallOrderPanelComponent,
     FooterComponent,
     HeaderComponent,
     IonContent,
     ListStateComponent,
-    OrderCardComponent,
     SearchFieldComponent,
     SteadyDirective,
     TextPipe,

@@ -71,10 +71,10 @@ test('the board pages by rows, and keeps its cards when a reload fails', async (
   await orders.fetchOrders();
   expect([orders.tab, orders.shown.length]).toEqual(['PREPARING', 15]);
   await orders.list.more();
-  expect([orders.shown.length, orders.list.hasMore]).toEqual([orders.counts.PREPARING, false]);
+  expect([orders.shown.length, orders.list.hasMore]).toEqual([orders.counts?.PREPARING, false]);
   till.setOnline(false);
   await orders.fetchOrders();
-  expect([orders.shown.length, orders.list.state]).toEqual([orders.counts.PREPARING, 'failed']);
+  expect([orders.shown.length, orders.list.state]).toEqual([orders.counts?.PREPARING, 'failed']);
 });
 
 test('a new order counts, also when the counts on their way are older', async () => {
@@ -96,7 +96,7 @@ test('a new order counts, also when the counts on their way are older', async ()
   orders.morvelOnNewOrder({ order: { details: { ref_id: '77' } } } as HubOrder);
   older.resolve(reply(1));
   await loading;
-  await expect.poll(() => orders.counts.NEW).toBe(2);
+  await expect.poll(() => orders.counts?.NEW).toBe(2);
 
   // The marketplace edits an order by sending it again.
   await vi.waitUntil(() => orders.list.state === 'loaded');
@@ -104,6 +104,11 @@ test('a new order counts, also when the counts on their way are older', async ()
   orders.list.rows = [old];
   orders.morvelOnNewOrder(edited);
   expect(orders.list.rows).toEqual([edited]);
+  await new Promise((resolve) => setTimeout(resolve));
+  orders.list.filter = { ...orders.list.filter, tab: 'PREPARING' };
+  orders.list.rows = [];
+  orders.morvelOnNewOrder(edited);
+  expect(orders.counts?.NEW).toBe(2);
 });
 
 test("the look-up shows no earlier guest's orders, however late they come", async () => {

@@ -73,7 +73,7 @@ function cardOf(order: HubOrder) {
 
 /** One order of the delivery board. */
 @Component({
-  selector: 'order-card',
+  selector: 'board-card',
   imports: [
     ClickOutsideDirective,
     CurrencyDecimalPipe,
@@ -84,10 +84,10 @@ function cardOf(order: HubOrder) {
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'card', role: 'article', '[attr.aria-label]': 'card.number' },
-  templateUrl: './order-card.component.html',
-  styleUrl: './order-card.component.css',
+  templateUrl: './board-card.component.html',
+  styleUrl: './board-card.component.css',
 })
-export class OrderCardComponent implements OnChanges {
+export class BoardCardComponent implements OnChanges {
   @Input({ required: true }) order!: HubOrder;
   @Input({ required: true }) rights!: BoardRights;
   /** In ms. */

@@ -13,7 +13,7 @@ const TYPE_NAMES: Partial<Record<string, string>> = ORDER_TYPE_NAMES;
 
 /** Clears the orders that hold a day close back. True when their list has to be read again. */
 @Injectable({ providedIn: 'root' })
-export class OpenOrders {
+export class OrderClearing {
   private readonly orderActions = inject(OrderActions);
   private readonly internetService = inject(NetworkStatusService);
   private readonly bulkSettling = inject(BulkSettling);
