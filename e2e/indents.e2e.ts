@@ -101,6 +101,33 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
   expect(await office.demo('table/lock')).toEqual([]);
 });
 
+test('who issues an indent hears that part of it has left by another hand', async ({
+  page,
+  openBrowser,
+  office,
+}) => {
+  const phone = await inv.openBoth(page, openBrowser);
+  const cheese = await inv.stockOnHand(office, 'Hard cheese');
+  for (const terminal of [page, phone]) {
+    await openReceived(terminal, 'Indent');
+    await inv.show(terminal, 'Approved');
+  }
+  await inv.act(page, 'Issue');
+  await expect(inv.line(page, 'Hard cheese')).toBeVisible();
+  await inv.idle(page);
+  await inv.act(phone, 'Issue');
+  await inv.answer(phone, 'Unlock');
+  await inv.type(phone, 'Hard cheese', { Quantity: '1' });
+  await save(phone);
+  await inv.answer(phone, 'No');
+  await inv.backInRegister(phone);
+  await save(page);
+  await expect(page.getByRole('listitem')).toHaveText('ST-0003');
+  await inv.answer(page, 'Cancel');
+  await expect(inv.form(page)).toBeVisible();
+  expect(await inv.stockOnHand(office, 'Hard cheese')).toBe(cheese - 1);
+});
+
 test('short stock is refused without the right, and asked about with it', async ({ page, office }) => {
   const grant = (...privileges: string[]) =>
     office.demo('table/user', { where: { username: 'storeman' }, set: { rights: { privileges } } });

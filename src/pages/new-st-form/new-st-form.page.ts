@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { Refusal } from '../../core/api/refusal.ts';
 import type { InventoryItem } from '../../core/records/master-data.ts';
 import { isNonZero } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -17,7 +16,6 @@ import {
   transferFor,
   type IssuedLine,
 } from '../../services/inventory/engine/transfer.ts';
-import { IndentService } from '../../services/inventory/indent.service.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
@@ -31,6 +29,7 @@ import { StockOnHand } from '../shared/inventory/stock-on-hand.ts';
 import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
 import { TRANSFER } from '../shared/inventory/voucher-kinds.ts';
+import { IssuedIndent } from './issued-indent.ts';
 import { TransferChecksService, type TransferMarks } from './transfer-checks.service.ts';
 
 /** Sends stock to another outlet: a new transfer, a recalled one, or the one that issues an indent. */
@@ -47,9 +46,9 @@ export class NewStockTransferFormPage implements OnInit {
 
   private readonly nav = inject(NavigatorService);
   private readonly invApi = inject(InventoryApiService);
-  private readonly indentService = inject(IndentService);
   private readonly checks = inject(TransferChecksService);
   private readonly loader = inject(LoaderService);
+  private readonly indent = new IssuedIndent(() => this.issued);
   private marks?: TransferMarks;
   private storedLines: VoucherLine[] = [];
 
@@ -97,7 +96,11 @@ export class NewStockTransferFormPage implements OnInit {
 
   private async open(): Promise<void> {
     const issue = this.issued && transferFor(this.issued, author());
-    await Promise.all([this.editor.open(issue ?? this.recalled), this.destination.load()]);
+    await Promise.all([
+      this.editor.open(issue ?? this.recalled),
+      this.destination.load(),
+      this.indent.open(),
+    ]);
     if (issue) await Promise.all(issue.item_detail.map((line) => this.issue(line)));
   }
 
@@ -132,17 +135,9 @@ export class NewStockTransferFormPage implements OnInit {
 
   private async passChecks(): Promise<boolean> {
     const { voucher, catalog } = this.editor;
-    await this.checkIndent();
+    if (!(await this.indent.isDue())) return false;
     this.marks = await this.checks.pass(voucher, this.storedLines, catalog, !!this.issued);
     return !!this.marks;
-  }
-
-  /** Its lock can be taken over, and then it may have been issued already. */
-  private async checkIndent(): Promise<void> {
-    const id = this.issued?.indent_detail.indentunkid;
-    const indent = id && (await this.loader.during(() => this.indentService.getIndentDetail(id)));
-    if (indent && indent.indent_detail.status !== 'APPROVED')
-      throw new Refusal(text('inventoryitem.lbl_changed_elsewhere'));
   }
 
   /** After an issue the filters are those of the indents, and mean nothing to the transfers. */
