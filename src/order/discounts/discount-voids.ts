@@ -81,13 +81,9 @@ export class DiscountVoids {
   /** Whether the taxes that the discount had exempted are to be charged again. */
   private async askConfirmationForRemoveTaxExempt(ask: boolean): Promise<boolean> {
     if (!ask) return false;
-    const question = this.zqAlert.askConfirmation({
-      title: text('order.lbl_taxExempted'),
-      message: text('order.lbl_taxExemptedMsg'),
-      primaryButton: text('common.lbl63'),
-      cancelButton: text('common.lbl64'),
-    });
-    return !!(await unlessDismissed(question));
+    const [question, title] = [text('order.lbl_taxExemptedMsg'), text('order.lbl_taxExempted')];
+    const no = { cancelButton: text('front_common.lbl_no') };
+    return !!(await unlessDismissed(this.zqAlert.confirm(question, title, no)));
   }
 }
 

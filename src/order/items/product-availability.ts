@@ -80,6 +80,6 @@ export class ProductAvailability {
   }
 
   private async confirm(title: string, message: string): Promise<boolean> {
-    return !!(await unlessDismissed(this.zqAlert.askConfirmation({ title, message, primaryButton: 'Yes' })));
+    return !!(await unlessDismissed(this.zqAlert.confirm(message, title)));
   }
 }

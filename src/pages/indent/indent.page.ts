@@ -13,11 +13,11 @@ import {
 } from '../../services/inventory/engine/indent.ts';
 import { InventoryFolioType } from '../../services/inventory/engine/records.ts';
 import { IndentService } from '../../services/inventory/indent.service.ts';
-import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
 import { outletId, templateOf } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button, CommonActions } from '../shared/inventory/common-actions.ts';
@@ -56,11 +56,11 @@ export class IndentPage implements OnInit {
 
   private readonly nav = inject(NavigatorService);
   private readonly indentService = inject(IndentService);
-  private readonly invApi = inject(InventoryApiService);
   private readonly invItems = inject(InventoryItemsService);
   private readonly invPrint = inject(InventoryPrintService);
   private readonly mail = inject(DocumentMailService);
   private readonly actions = inject(CommonActions);
+  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
   private readonly common = new Common();
@@ -182,7 +182,7 @@ export class IndentPage implements OnInit {
       text('inventoryitem.lbl_someitemhaveauthqty'),
       text('inventoryitem.lbl_approveindent'),
     ];
-    if (share === 'all' || (await this.invApi.confirm(question, title)))
+    if (share === 'all' || (await this.zqAlert.confirm(question, title)))
       return this.updateStatus(indent, 'APPROVED');
   }
 

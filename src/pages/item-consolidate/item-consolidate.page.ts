@@ -205,7 +205,7 @@ export class ItemConsolidatePage implements OnInit {
   }
 
   private ask(message: TextKey, title: TextKey): Promise<boolean | undefined> {
-    return unlessDismissed(this.invApi.confirm(text(message), text(title)));
+    return unlessDismissed(this.zqAlert.confirm(text(message), text(title)));
   }
 }
 

@@ -101,13 +101,14 @@ export class StockChanges {
 
   /** "button2" for every place where the portal's menu has the item; empty for no. */
   private async askReach(row?: ItemLookupRow): Promise<string> {
-    const question = { ...UPDATE_STOCK, message: text('itemlookup.lbl_Updatestock') };
+    const message = text('itemlookup.lbl_Updatestock');
     if (Number(row?.portal?.count) > 1) {
-      const choice = { ...question, button1: 'Current Only', button2: 'All occurrences in this menu' };
-      const { action, data } = await this.zqAlert.askConfirmationOptions(choice);
+      const [button1, button2] = ['Current Only', 'All occurrences in this menu'];
+      const question = { ...UPDATE_STOCK, message, button1, button2 };
+      const { action, data } = await this.zqAlert.askConfirmationOptions(question);
       return action ? data : '';
     }
-    return (await this.zqAlert.askConfirmation({ ...question, primaryButton: 'Yes' })) ? 'button1' : '';
+    return (await this.zqAlert.confirm(message, UPDATE_STOCK.title)) ? 'button1' : '';
   }
 
   private async storeQuantities(

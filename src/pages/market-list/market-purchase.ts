@@ -6,12 +6,12 @@ import { storedMaster } from '../../order/stored-master.ts';
 import { purchaseOrdersOf, type MarketListRecord } from '../../services/inventory/engine/market-list.ts';
 import type { VendorOrder } from '../../services/inventory/engine/records.ts';
 import { isLive, numberOf } from '../../services/inventory/engine/values.ts';
-import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { wentUnanswered } from '../../services/inventory/inventory-client.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { MarketListService } from '../../services/inventory/market-list.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author, workingDay } from '../../services/inventory/setup.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 
@@ -25,8 +25,8 @@ const NOTHING_ORDERED = [
 export class MarketPurchase {
   private readonly mlService = inject(MarketListService);
   private readonly poService = inject(PurchaseOrderService);
-  private readonly invApi = inject(InventoryApiService);
   private readonly invItems = inject(InventoryItemsService);
+  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
 
@@ -48,7 +48,7 @@ export class MarketPurchase {
     }
     const [question, title] = [text('front_common.lbl_allowzerorate'), text('front_common.lbl_confirmorder')];
     const isPriced = lines.every((line) => numberOf(line.rate) > 0);
-    if (!isPriced && !(await this.invApi.confirm(question, title))) return;
+    if (!isPriced && !(await this.zqAlert.confirm(question, title))) return;
     return this.loader.during(async () => {
       const catalog = await this.invItems.getInventoryData();
       const orders = purchaseOrdersOf(list.item_detail, catalog, storedMaster, author());

@@ -122,8 +122,7 @@ export class ModifierChangesService {
 
   private async checkActiveTime(record: ActiveTime, question: TextKey): Promise<boolean> {
     if (this.common.checkTiming(record)) return true;
-    const options = { title: 'Confirmation', message: text(question), primaryButton: 'Yes' };
-    return !!(await unlessDismissed(this.zqAlert.askConfirmation(options)));
+    return !!(await unlessDismissed(this.zqAlert.confirm(text(question), 'Confirmation')));
   }
 
   private updateModifierQty(parent: Parent, line: ModifierLine): void {

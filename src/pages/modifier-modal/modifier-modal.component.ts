@@ -217,12 +217,10 @@ export class ModifierModalComponent
   }
 
   private confirmClose(): Promise<boolean | undefined> {
-    return unlessDismissed(
-      this.zqAlert.askConfirmation({
-        title: text('front_common.lbl_confirm_close'),
-        message: text('front_common.lbl_changes_close'),
-        primaryButton: 'Yes',
-      }),
-    );
+    const [question, title] = [
+      text('front_common.lbl_changes_close'),
+      text('front_common.lbl_confirm_close'),
+    ];
+    return unlessDismissed(this.zqAlert.confirm(question, title));
   }
 }

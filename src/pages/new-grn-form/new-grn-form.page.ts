@@ -13,7 +13,6 @@ import { InventoryFolioType, type PurchaseOrderRecord } from '../../services/inv
 import { furtherLines } from '../../services/inventory/engine/transfer.ts';
 import { isLive } from '../../services/inventory/engine/values.ts';
 import type { SavedFolio } from '../../services/inventory/grn.service.ts';
-import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { nameList } from '../../services/inventory/messages.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
@@ -63,7 +62,6 @@ export class NewGrnFormPage implements OnInit {
   lastSelectedFilters?: RegisterFilters;
 
   private readonly nav = inject(NavigatorService);
-  private readonly invApi = inject(InventoryApiService);
   private readonly invItems = inject(InventoryItemsService);
   private readonly poService = inject(PurchaseOrderService);
   private readonly loader = inject(LoaderService);
@@ -113,7 +111,7 @@ export class NewGrnFormPage implements OnInit {
     if (!(await this.fitsInStock()) || (order && !(await this.isStillDue(order)))) return false;
     // "Cancel" would promise that nothing is saved.
     const no = { cancelButton: text('front_common.lbl_no') };
-    const ask = () => unlessDismissed(this.invApi.confirm(ALL_RECEIVED, 'Mark complete', no));
+    const ask = () => unlessDismissed(this.zqAlert.confirm(ALL_RECEIVED, 'Mark complete', no));
     receipt.order_detail.mark_po_complete =
       !!order && completesOrder(receipt) && this.poService.mayComplete && !!(await ask());
     return true;
@@ -136,7 +134,7 @@ export class NewGrnFormPage implements OnInit {
     if (exceedsRemaining(this.purchaseOrder.item_detail)) throw new Refusal(TOO_MUCH);
     return (
       !since.length ||
-      this.invApi.confirm(text('goods_receipt_note.lbl_received_meanwhile') + nameList(since))
+      this.zqAlert.confirm(text('goods_receipt_note.lbl_received_meanwhile') + nameList(since))
     );
   }
 

@@ -16,7 +16,6 @@ import {
   type ReceivingLine,
 } from '../../services/inventory/engine/receiving.ts';
 import type { PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
-import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { inactiveName } from '../../services/inventory/inventory-items.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author } from '../../services/inventory/setup.ts';
@@ -94,7 +93,6 @@ export class ReceiveViewComponent implements OnInit {
   };
 
   private readonly nav = inject(NavigatorService);
-  private readonly invApi = inject(InventoryApiService);
   protected readonly poService = inject(PurchaseOrderService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
@@ -129,7 +127,7 @@ export class ReceiveViewComponent implements OnInit {
 
   private confirmLoss(): Promise<boolean | undefined> {
     const question = text('front_common.lbl_closewindowwithoutsavedchanges');
-    return unlessDismissed(this.invApi.confirm(question, 'Cancel order'));
+    return unlessDismissed(this.zqAlert.confirm(question, 'Cancel order'));
   }
 
   private showReceiveHistory(line?: ReceivingLine): void {

@@ -17,7 +17,6 @@ import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
 import { InventoryFolioType } from '../../services/inventory/engine/records.ts';
 import { isLive, numberOf } from '../../services/inventory/engine/values.ts';
 import { IndentService } from '../../services/inventory/indent.service.ts';
-import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
 import { author, userId } from '../../services/inventory/setup.ts';
@@ -51,7 +50,6 @@ export class NewIndentFormPage implements OnInit {
 
   private readonly nav = inject(NavigatorService);
   private readonly indentService = inject(IndentService);
-  private readonly invApi = inject(InventoryApiService);
   private readonly invItems = inject(InventoryItemsService);
   private readonly invPrint = inject(InventoryPrintService);
   private readonly zqAlert = inject(AlertService);
@@ -158,7 +156,7 @@ export class NewIndentFormPage implements OnInit {
       ],
       mayBeSaved: () =>
         !this.indent.item_detail.some(exceedsRequest) ||
-        this.invApi.confirm(text('front_common.lbl_authqty_confirmation'), 'Confirmation'),
+        this.zqAlert.confirm(text('front_common.lbl_authqty_confirmation'), 'Confirmation'),
     };
   }
 
@@ -186,7 +184,7 @@ export class NewIndentFormPage implements OnInit {
     const [share, title] = [authorisedShare(lines), text('inventoryitem.lbl_setauthqty')];
     if (share !== 'some') {
       const question = share === 'all' ? 'inventoryitem.lbl_allauthset' : 'inventoryitem.lbl_copyquninauth';
-      return (await this.invApi.confirm(text(question), title)) ? lines : [];
+      return (await this.zqAlert.confirm(text(question), title)) ? lines : [];
     }
     const { action, data } = await this.zqAlert.askConfirmationOptions({
       title,

@@ -79,11 +79,8 @@ export class TransferChecksService {
       return this.refuse(
         `${text('purchaseorder.lbl_notenoughstock')}<br><b>${escapeHtml(short.join(', '))}</b>`,
       );
-    return this.zqAlert.askConfirmation({
-      title: text('physicalstock.lblst'),
-      message: text('purchaseorder.lbl_notenoughstockconfirm') + nameList(short),
-      primaryButton: text('common.lbl63'),
-    });
+    const question = text('purchaseorder.lbl_notenoughstockconfirm') + nameList(short);
+    return this.zqAlert.confirm(question, text('physicalstock.lblst'));
   }
 
   /** Yes and No both save; Cancel rejects with nothing. */

@@ -71,10 +71,7 @@ export class CloudPrintSettings {
     const links = action === 'configure';
     const verb = links ? 'enable' : 'disable';
     const message = `Do you want to <strong> ${verb}</strong> cloud print for outlet <strong>${escapeHtml(outlet.outlet_name)}</strong> ? Yes|Cancel`;
-    if (
-      !(await unlessDismissed(this.zqAlert.askConfirmation({ title: verb, message, primaryButton: 'Yes' })))
-    )
-      return;
+    if (!(await unlessDismissed(this.zqAlert.confirm(message, verb)))) return;
 
     const link = { outletunkid: outlet.outletunkid, terminalunkid: links ? this.here.terminalunkid : '' };
     await this.failures.attempt(async () => {

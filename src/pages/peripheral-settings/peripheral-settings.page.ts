@@ -104,13 +104,8 @@ export class PeripheralSettingsPage {
   }
 
   protected async deletePeripherals(kind: KindEntry, device: PeripheralDevice): Promise<void> {
-    const question = {
-      title: 'Delete',
-      message: 'Are you sure you want to delete?',
-      primaryButton: 'Yes',
-      danger: true,
-    };
-    if (!(await unlessDismissed(this.zqAlert.askConfirmation(question)))) return;
+    const question = this.zqAlert.confirm('Are you sure you want to delete?', 'Delete', { danger: true });
+    if (!(await unlessDismissed(question))) return;
     await this.failures.attempt(async () => {
       await this.terminalDevices.change(device);
       this.zqAlert.showNotification('Successfully deleted!!');

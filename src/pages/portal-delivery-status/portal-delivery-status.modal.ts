@@ -92,10 +92,7 @@ export class PortalDeliveryStatusModal extends Dialog<never> {
 
   private confirm(): Promise<boolean | undefined> {
     const message = escapeHtml(text('front_common.lbl_statusconfirm'));
-    const title = text('front_common.lbl_confirm');
-    return unlessDismissed(
-      this.zqAlert.askConfirmation({ title, message, primaryButton: 'Yes', cancelButton: 'Cancel' }),
-    );
+    return unlessDismissed(this.zqAlert.confirm(message));
   }
 
   /** Empty when cancelled. */

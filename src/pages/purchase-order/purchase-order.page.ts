@@ -8,12 +8,12 @@ import {
   InventoryFolioType,
   type PurchaseOrderRecord as Order,
 } from '../../services/inventory/engine/records.ts';
-import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { outletSettings, templateOf } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button, CommonActions, type VendorChoice } from '../shared/inventory/common-actions.ts';
@@ -41,11 +41,11 @@ export class PurchaseOrderPage implements OnInit {
 
   private readonly nav = inject(NavigatorService);
   private readonly poService = inject(PurchaseOrderService);
-  private readonly invApi = inject(InventoryApiService);
   private readonly invItems = inject(InventoryItemsService);
   private readonly invPrint = inject(InventoryPrintService);
   private readonly mail = inject(DocumentMailService);
   private readonly actions = inject(CommonActions);
+  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
   private readonly common = new Common();
@@ -158,7 +158,7 @@ export class PurchaseOrderPage implements OnInit {
   private async completeOrUndoPo(order: Order, status: 'COMPLETED' | 'APPROVED'): Promise<string | void> {
     const isUndo = status === 'APPROVED';
     const question = text(isUndo ? 'front_common.lbl_undocomplete' : 'front_common.lbl_completepo');
-    if (!(await this.invApi.confirm(question))) return;
+    if (!(await this.zqAlert.confirm(question))) return;
     await this.loader.during(() => this.poService.completePo(order.order_detail.purchaseorderunkid, status));
     return text(isUndo ? 'front_common.lbl_appr' : 'front_common.lbl_completesuccessfully');
   }

@@ -5,7 +5,6 @@ import { text } from '../../core/texts/text.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import type { Payment } from '../../order/engine/settlement/settlement.ts';
 import { SaveRoad } from '../../order/roads/save-road.ts';
-import { CHANGED_ELSEWHERE } from '../../order/roads/save.rules.ts';
 import { gatewayResponseOf } from '../../services/settlement/payment-gateway.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -56,7 +55,7 @@ export class CardPayment {
           ? result.data
           : void this.failures.tell('Alert', text('payment.lbl_card_not_charged'));
       }
-      throw new Refusal(CHANGED_ELSEWHERE, result);
+      throw new Refusal(text('order.lbl_changed_elsewhere'), result);
     } catch (failure) {
       return void this.failures.reportUnsaved(failure);
     }

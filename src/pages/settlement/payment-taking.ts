@@ -104,9 +104,9 @@ export class PaymentTaking {
   }
 
   private async finishWithoutPayment(): Promise<SettlementResult | undefined> {
-    const message = text('front_common.lbl_zeroamountreceipt');
-    const question = { title: 'Confirm', message, primaryButton: 'Yes', cancelButton: 'No' };
-    const wanted = await unlessDismissed(this.zqAlert.askConfirmation(question));
+    const no = { cancelButton: text('front_common.lbl_no') };
+    const question = this.zqAlert.confirm(text('front_common.lbl_zeroamountreceipt'), undefined, no);
+    const wanted = await unlessDismissed(question);
     if (wanted === undefined) return undefined;
     this.open.order.guestdata.generateReceiptNo = wanted ? 1 : 0;
     return this.saveChanges();

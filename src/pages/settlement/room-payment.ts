@@ -78,9 +78,9 @@ export class RoomPayment {
   /** Whether the room's guest becomes the order's; undefined calls the posting off. */
   private async askAboutGuest(header: OrderHeader, stay: ChosenRoom): Promise<boolean | undefined> {
     if (header.ordertype !== 'ROOMSERVICE') {
-      const message = 'Do you want to save room information for this order?';
-      const question = { title: 'Confirm', message, primaryButton: 'Yes', cancelButton: 'No' };
-      return unlessDismissed(this.zqAlert.askConfirmation(question));
+      const question = 'Do you want to save room information for this order?';
+      const no = { cancelButton: text('front_common.lbl_no') };
+      return unlessDismissed(this.zqAlert.confirm(question, undefined, no));
     }
     if (sameId(header.linkmasterunkid, stay.linkmasterunkid)) return false;
     const room = (number: string) => `<b>${text('front_common.lbl_roomno')} ${escapeHtml(number)}</b>`;

@@ -91,15 +91,14 @@ export class SettlementComponent extends Dialog<SettlementResult> implements OnI
   }
 
   protected closeConfirm(): Promise<void> {
-    const question = {
-      title: text('front_common.lbl_confirm_close'),
-      message: text('front_common.lbl_changes_close'),
-      primaryButton: text('common.lbl63'),
-      danger: true,
-    };
+    const [question, title] = [
+      text('front_common.lbl_changes_close'),
+      text('front_common.lbl_confirm_close'),
+    ];
     return this.endWith(async () => {
       const leaves =
-        !this.open.changeStatus || (await unlessDismissed(this.zqAlert.askConfirmation(question)));
+        !this.open.changeStatus ||
+        (await unlessDismissed(this.zqAlert.confirm(question, title, { danger: true })));
       return leaves ? { action: 'NOCHANGE' } : undefined;
     });
   }

@@ -65,13 +65,7 @@ export class SplitByQuantityPage extends Dialog<SplitMergeTransferSet> implement
     if (bare) return void this.zqAlert.showAlertMessage(text('common.lbl_zeroitem'), bare);
     const blank = this.listOf('common.lbl_noorderforblanksplit', ({ items }) => !items.length);
     const mayGoOn =
-      !blank ||
-      (await this.zqAlert.askConfirmation({
-        title: text('common.lbl_blanksplits'),
-        message: blank + text('common.lbl_surecontinue'),
-        primaryButton: text('common.lbl63'),
-        cancelButton: text('common.lbl64'),
-      }));
+      !blank || (await this.ask(blank + text('common.lbl_surecontinue'), text('common.lbl_blanksplits')));
     if (!mayGoOn) return;
     if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
     const contents = this.division.splits.filter(({ items }) => items.length).map(({ parts }) => parts);
@@ -79,13 +73,12 @@ export class SplitByQuantityPage extends Dialog<SplitMergeTransferSet> implement
   }
 
   protected async exitScreen(): Promise<void> {
-    const question = {
-      title: text('common.lbl_confirm_leave'),
-      message: text('common.lbl_want_to_cancel'),
-      primaryButton: 'Yes',
-      cancelButton: 'No',
-    };
-    if (!this.division.canUndo || (await this.zqAlert.askConfirmation(question))) this.close();
+    const [question, title] = [text('common.lbl_want_to_cancel'), text('common.lbl_confirm_leave')];
+    if (!this.division.canUndo || (await this.ask(question, title))) this.close();
+  }
+
+  private ask(question: string, title: string): Promise<boolean> {
+    return this.zqAlert.confirm(question, title, { cancelButton: text('front_common.lbl_no') });
   }
 
   /** A message that names the splits which pass the test; empty when none does. */

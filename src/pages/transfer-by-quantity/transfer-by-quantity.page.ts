@@ -86,11 +86,7 @@ export class TransferByQuantityPage extends Dialog<Pair> implements OnInit {
   }
 
   private ask(message: string): Promise<boolean> {
-    return this.zqAlert.askConfirmation({
-      title: text('front_common.lbl_confirmation'),
-      message,
-      primaryButton: text('common.lbl63'),
-      cancelButton: text('common.lbl64'),
-    });
+    const no = { cancelButton: text('front_common.lbl_no') };
+    return this.zqAlert.confirm(message, text('front_common.lbl_confirmation'), no);
   }
 }

@@ -6,7 +6,6 @@ import type { Reply } from '../../core/api/server-reply.ts';
 import type { Reason } from '../../core/records/master-data.ts';
 import { isOn, type Id, type Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import type { ConfirmationOptions } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -177,21 +176,11 @@ export class InventoryApiService {
     return this.client.ask('reason/getreasonlist', { id });
   }
 
-  /** The usual question; `message` is HTML. */
-  confirm(
-    message: string,
-    title = text('front_common.lbl_confirm'),
-    options: Pick<ConfirmationOptions, 'cancelButton' | 'danger'> = {},
-  ): Promise<boolean> {
-    const primaryButton = text('front_common.lbl_yes');
-    return this.zqAlert.askConfirmation({ title, message, primaryButton, ...options });
-  }
-
   /** Asks whether to void so many, and why: the reason's id. Rejects with nothing when the user steps back. */
   async askVoidReason(title = text('order.lbl22'), count = 1): Promise<Id> {
     this.client.requireNetwork();
     const chosen = count > 1 ? `<br><b>${count} ${text('front_common.lbl_record_selected')}</b>` : '';
-    if (!(await this.confirm(text('common.lbl2') + chosen, undefined, { danger: true }))) throw null;
+    if (!(await this.zqAlert.confirm(text('common.lbl2') + chosen, undefined, { danger: true }))) throw null;
     const reasons = await this.loader
       .during(() => this.getReason(InventoryReasonType.voidDocument))
       .catch((failure: unknown) => {

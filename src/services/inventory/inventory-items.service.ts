@@ -120,7 +120,7 @@ export class InventoryItemsService {
       text('inventoryitem.lbl_inactiveUnit1'),
       text('inventoryitem.lbl_inactiveUnit2'),
     ];
-    return this.invApi.confirm(`${before}<br>${nameList(moved)}<br>${after}`);
+    return this.zqAlert.confirm(`${before}<br>${nameList(moved)}<br>${after}`);
   }
 
   /** False, after naming them, when a document has items or charges that are no longer in use. */
@@ -157,6 +157,6 @@ export class InventoryItemsService {
       kind === 'ST_RECEIVED' ? 'front_common.lbl_confirm_received' : 'front_common.lbl_confirm_save',
     );
     const message = heading + nameList(offending.map((line) => line.name)) + goOn;
-    return this.invApi.confirm(message, text('front_common.lbl_alert'));
+    return this.zqAlert.confirm(message, text('front_common.lbl_alert'));
   }
 }

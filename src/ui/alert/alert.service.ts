@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { text } from '../../core/texts/text.ts';
 import type { UpdateNotice } from '../../core/update/update-notice.ts';
 import { DialogHost, type OpenDialog } from '../modal/dialog-host.ts';
 import { unlessDismissed } from '../modal/dialog.ts';
@@ -69,6 +70,16 @@ export class AlertService {
   async askConfirmation(options: ConfirmationOptions, front = false): Promise<ModalResult | boolean> {
     const result = await this.modalCtrl.openSmallModal(lazyDialogs.alert(), options, front ? FRONT : '');
     return typeof options.secondaryButton === 'string' ? result : result.action;
+  }
+
+  /** The usual question: true for "Yes", false for "Cancel" or what stands in its place. */
+  confirm(
+    message: string,
+    title = text('front_common.lbl_confirm'),
+    options: Pick<ConfirmationOptions, 'cancelButton' | 'danger'> = {},
+  ): Promise<boolean> {
+    const primaryButton = text('front_common.lbl_yes', 'Yes');
+    return this.askConfirmation({ title, message, primaryButton, ...options });
   }
 
   /** Two courses of action: `data` is "button1" or "button2", `action` false on cancel. */

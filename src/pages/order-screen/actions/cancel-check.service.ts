@@ -48,15 +48,9 @@ export class CancelCheck {
   }
 
   private confirmBox(): Promise<boolean | undefined> {
-    return unlessDismissed(
-      this.zqAlert.askConfirmation({
-        title: text('common.lbl_confirm_leave'),
-        message: text('common.lbl_confirm_for_leave'),
-        primaryButton: 'Yes',
-        cancelButton: 'No',
-        danger: true,
-      }),
-    );
+    const options = { cancelButton: text('front_common.lbl_no'), danger: true };
+    const [question, title] = [text('common.lbl_confirm_for_leave'), text('common.lbl_confirm_leave')];
+    return unlessDismissed(this.zqAlert.confirm(question, title, options));
   }
 
   private async checkCancelReason(order: OrderRecord): Promise<boolean> {

@@ -87,13 +87,8 @@ export class NoChargeService {
   }
 
   private confirmConversion(): Promise<boolean | undefined> {
-    return unlessDismissed(
-      this.zqAlert.askConfirmation({
-        title: text('front_common.lbl_mrk_as_nochrg'),
-        message: `${text('front_common.lbl_cnf_nchrg')} <b>${text('order.lbl_nocharge')}</b>?`,
-        primaryButton: text('common.lbl63'),
-      }),
-    );
+    const question = `${text('front_common.lbl_cnf_nchrg')} <b>${text('order.lbl_nocharge')}</b>?`;
+    return unlessDismissed(this.zqAlert.confirm(question, text('front_common.lbl_mrk_as_nochrg')));
   }
 
   private async pickAccount(): Promise<LedgerAccount | undefined> {

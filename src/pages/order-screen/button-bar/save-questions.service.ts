@@ -61,13 +61,7 @@ export class SaveQuestions {
 
   /** Undefined when the question was closed without an answer. */
   confirm(message: string): Promise<boolean | undefined> {
-    return unlessDismissed(
-      this.zqAlert.askConfirmation({
-        title: text('front_common.lbl_confirm'),
-        message,
-        primaryButton: text('common.lbl63'),
-        cancelButton: text('common.lbl64'),
-      }),
-    );
+    const no = { cancelButton: text('front_common.lbl_no') };
+    return unlessDismissed(this.zqAlert.confirm(message, undefined, no));
   }
 }

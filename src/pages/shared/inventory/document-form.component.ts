@@ -140,7 +140,7 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   private async confirmLoss(): Promise<boolean> {
     const { cancelTitle = 'Cancel order' } = this.form;
     const question = text('front_common.lbl_closewindowwithoutsavedchanges');
-    return !!(await unlessDismissed(this.invApi.confirm(question, cancelTitle)));
+    return !!(await unlessDismissed(this.zqAlert.confirm(question, cancelTitle)));
   }
 
   /** Steps in a register take no lock, and "Unlock" takes it away: a save must not undo what came of them. */
@@ -153,7 +153,7 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   /** A new document whose save had no answer may be there already. */
   private async mayBeSecond(): Promise<boolean> {
     if (this.form.storedId() || this.own.size < 2) return true;
-    return !!(await unlessDismissed(this.invApi.confirm(text('inventoryitem.lbl_save_twice'))));
+    return !!(await unlessDismissed(this.zqAlert.confirm(text('inventoryitem.lbl_save_twice'))));
   }
 
   private async mayBeSaved(): Promise<boolean> {

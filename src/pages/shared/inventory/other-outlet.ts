@@ -4,6 +4,7 @@ import type { InventoryItem } from '../../../core/records/master-data.ts';
 import { sameId, type Id } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -81,6 +82,7 @@ export class Addressee {
   private readonly options: AddresseeOptions;
   private readonly invApi = inject(InventoryApiService);
   private readonly modalCtrl = inject(ModalService);
+  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
   private readonly stores = otherStores();
@@ -120,7 +122,7 @@ export class Addressee {
     if (!data.length) return this.failures.tell('No Record', NO_STORE);
     if (this.options.hasLines()) {
       const [question, title] = [text('submenugroup.lbl_delete_cnfmsg'), text('submenugroup.lbl_dltconfmsg')];
-      if (!(await this.invApi.confirm(question, title)) || !(await this.options.removeLines())) return;
+      if (!(await this.zqAlert.confirm(question, title)) || !(await this.options.removeLines())) return;
     }
     header.to_outletunkid = (await this.modalCtrl.pickOne({ title: 'Select Outlet', data })).id;
     await this.load();

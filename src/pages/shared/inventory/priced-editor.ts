@@ -150,7 +150,7 @@ export class PricedEditor {
   /** For `mayBeSaved`: a total of 0 or less is asked about. */
   async confirmTotal(): Promise<boolean> {
     if (this.totals.orderTotal.FinalTotal > 0) return true;
-    return this.invApi.confirm(text('front_common.lbl_orderTotalmsg'), text('front_common.lbl_orderTotal'));
+    return this.zqAlert.confirm(text('front_common.lbl_orderTotalmsg'), text('front_common.lbl_orderTotal'));
   }
 
   private get header(): PricedDocument['order_detail'] {
@@ -214,13 +214,9 @@ export class PricedEditor {
   private async askPriceUpdateVendorWise(): Promise<void> {
     const lines = this.options.document().item_detail.filter(isLive);
     if (!this.options.useVendorPrice || !lines.length) return;
-    const question = {
-      title: text('front_common.lbl_confirm'),
-      message: text('purchaseorder.lbl_applyvendorprice'),
-      primaryButton: text('purchaseorder.lbl_yes'),
-      cancelButton: text('purchaseorder.lbl_no'),
-    };
-    if (!(await unlessDismissed(this.zqAlert.askConfirmation(question)))) return;
+    const no = { cancelButton: text('front_common.lbl_no') };
+    const question = this.zqAlert.confirm(text('purchaseorder.lbl_applyvendorprice'), undefined, no);
+    if (!(await unlessDismissed(question))) return;
     const prices = await this.loader.during(() => this.loadVendorCatalog());
     for (const line of lines) {
       const listed = prices.find((row) => sameId(row.id, line.linkmappingunkid));
