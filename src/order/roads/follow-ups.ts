@@ -53,6 +53,7 @@ export class FollowUps {
     if (!AppPlatform.isWeb) this.deviceService.syncOrderSequence().catch(this.failures.log);
   }
 
+  /** When one of them was made with a tender that opens it. */
   openCashDrawer(payments: Pick<PaymentLine, 'linkmasterunkid'>[]): void {
     const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
     const opens = payments.some(({ linkmasterunkid }) =>

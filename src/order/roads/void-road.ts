@@ -20,7 +20,6 @@ import { RoomVoids } from './hotel/room-voids.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
-import { CHANGED_ELSEWHERE } from './save.rules.ts';
 import { UnheardVoids } from './unheard-voids.ts';
 import { mayVoid, type SelectedOrder } from './void.rules.ts';
 
@@ -57,7 +56,7 @@ export class VoidRoad {
     } catch (failure) {
       if (!failure) throw false;
       this.failures.log(failure);
-      throw this.warning(messageOf(failure) || 'The order was not voided.');
+      throw this.warning(messageOf(failure) || text('order.lbl_not_voided'));
     }
   }
 
@@ -74,7 +73,7 @@ export class VoidRoad {
       // It may have arrived the first time.
       await this.unheardVoids.settle();
       const stored = [await this.recallRoad.getUnlessVoided(folioList(selected))].flat();
-      if (this.hasNewlyPaid(stored, selected)) throw this.warning(CHANGED_ELSEWHERE);
+      if (this.hasNewlyPaid(stored, selected)) throw this.warning(text('order.lbl_changed_elsewhere'));
       const orders = await this.refund(stored);
       const posted = postedFolios.split(',');
       await this.roomVoids.voidPMSData(
@@ -94,11 +93,12 @@ export class VoidRoad {
     if (!selected.length) throw this.warning('Select at least one order to continue!');
     if (!this.internetService.online) throw this.failures.noInternet();
     if (selected.some((order) => !order.foliounkid)) {
-      throw this.warning('This order is only on this device so far. Synchronise, then void it.');
+      throw this.warning(text('order.lbl_only_on_device'));
     }
     await this.recallRoad.checkSynchronised(folioList(selected));
     const lock = await this.loader.during(() => this.orderApiService.checkIsGuestLock(folioList(selected)));
     accepted(lock, 'Success');
+    // Nobody may take the lock over for a void.
     if (lock.data?.islock === 'true')
       throw this.warning("Can't continue, Transaction(s) in use by another user.");
   }
@@ -135,7 +135,7 @@ export class VoidRoad {
 
   /** Gives the orders that may be voided: those on which no card stays charged. */
   private async refund(orders: OrderRecord[]): Promise<OrderRecord[]> {
-    if (!orders.length) throw this.warning('This order was not found.');
+    if (!orders.length) throw this.warning(text('order.lbl_not_found'));
     const { pass_foliounkids, fail_foliounkids, reason } = await this.refunds.VoidOnlinePayment(orders);
     if (fail_foliounkids.length) this.failures.tell('Error in Payment Gateway', reason);
     if (!pass_foliounkids.length) throw false;

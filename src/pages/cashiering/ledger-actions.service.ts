@@ -1,13 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
-import { type Id, isOn, sameId } from '../../core/records/values.ts';
+import type { Id } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { AccountLookupService } from '../../order/api/account-lookup.service.ts';
 import type { AccountTransaction, CashieringRow } from '../../order/api/account-records.ts';
 import { num } from '../../order/engine/amounts.ts';
-import { OrderPrinter } from '../../order/ports.ts';
+import { FollowUps } from '../../order/roads/follow-ups.ts';
 import { type KeptPayment, LedgerPayments } from '../../services/accounts/ledger-payments.service.ts';
 import { LedgerVoids } from '../../services/accounts/ledger-voids.service.ts';
 import { InventoryPrintService } from '../../services/inventory/inventory-print.service.ts';
@@ -28,12 +27,11 @@ export interface LedgerAccountChoice {
 /** What the ledger does with its ticked rows. True means that the list must be read again. */
 @Injectable({ providedIn: 'root' })
 export class LedgerActions {
-  private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly accountService = inject(AccountLookupService);
   private readonly ledgerPayments = inject(LedgerPayments);
   private readonly ledgerVoids = inject(LedgerVoids);
-  private readonly orderPrinter = inject(OrderPrinter);
+  private readonly followUps = inject(FollowUps);
   private readonly invPrint = inject(InventoryPrintService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
@@ -77,7 +75,9 @@ export class LedgerActions {
     };
     await unlessDismissed(this.modalCtrl.openSmallModal(PayInOutComponent, { data, store }));
     if (!kept) return false;
-    if (await this.ledgerPayments.store(kept)) this.openCashDrawer(kept.transaction);
+    const { masterunkid: linkmasterunkid } = kept.transaction;
+    if (await this.ledgerPayments.store(kept))
+      this.failures.onlyLog(() => this.followUps.openCashDrawer([{ linkmasterunkid }]));
     return true;
   }
 
@@ -102,11 +102,5 @@ export class LedgerActions {
     const key = num(Credit) > 0 ? 'receivable_template' : 'payable_template';
     const reply = await this.failures.attempt(() => this.accountService.gettemplateunkid(key));
     if (reply) await this.invPrint.printPaymentReceipt(foliodetailunkid, reply.templateunkid ?? '');
-  }
-
-  private openCashDrawer({ masterunkid }: AccountTransaction): void {
-    const tenders = Object.values(this.storage.read('APP_paymenttype') ?? {});
-    const tender = tenders.find(({ linkmasterunkid }) => sameId(linkmasterunkid, masterunkid));
-    if (isOn(tender?.shouldopencashdrawer)) this.failures.onlyLog(() => this.orderPrinter.openCashDrawer());
   }
 }
