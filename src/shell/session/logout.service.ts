@@ -1,14 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
-import { DeviceService } from '../../core/device/device.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import { later } from '../../core/later.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { GuestChannel, OutletChannel } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -17,14 +13,10 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { WindowGuard } from '../window-guard.service.ts';
 import { DeviceLockService } from './device-lock.service.ts';
+import { Farewell } from './farewell.ts';
 import { LastSyncService } from './last-sync.service.ts';
 
-/** The farewell to the back office needs the token, but must not hold the logout up. */
-const FAREWELL_MS = 2000;
 const NOTICE_MS = 5000;
-
-const briefly = (work: Promise<unknown>) =>
-  Promise.race([work, new Promise((resolve) => setTimeout(resolve, FAREWELL_MS))]);
 
 /** Ends a session. The local orders are never touched: what hasn't gone up does so after the next login. */
 @Injectable({ providedIn: 'root' })
@@ -41,18 +33,8 @@ export class LogoutService {
   private readonly windowGuard = inject(WindowGuard);
   private readonly syncService = inject(OrderSyncService);
   private readonly lastSyncService = inject(LastSyncService);
-  private readonly deviceService = inject(DeviceService);
-  private readonly desktopShell = inject(DesktopShell);
-  private readonly outletChannel = inject(OutletChannel);
-  private readonly guestChannel = inject(GuestChannel);
-  private readonly customerDisplayService = later(
-    async () =>
-      (await import('../../services/peripherals/customer-display.service.ts')).CustomerDisplayService,
-  );
-  private readonly locks = later(
-    async () => (await import('../../services/order-actions/order-locks.service.ts')).OrderLocks,
-  );
   private readonly deviceLockService = inject(DeviceLockService);
+  private readonly farewell = inject(Farewell);
   private readonly log = new Failures('APP').log;
   private leaving?: Promise<void>;
 
@@ -72,7 +54,7 @@ export class LogoutService {
 
   /** The back office no longer knows the token, so nothing can be sent first. */
   async expire(): Promise<void> {
-    this.disconnectSockets();
+    this.farewell.disconnectSockets();
     this.forgetSession();
     // Late replies of the old session must not wipe out what the next user is typing.
     if (this.nav.active === 'LoginPage') return;
@@ -84,10 +66,10 @@ export class LogoutService {
   /** For a login that is given up before its first page, and for a shift that has ended without a network. */
   async abandon(): Promise<void> {
     const wasOpen = this.auth.checkForSession();
-    if (wasOpen && !AppPlatform.isWeb) await this.loader.during(() => this.sayFarewell());
-    this.disconnectSockets();
+    if (wasOpen && !AppPlatform.isWeb) await this.loader.during(() => this.farewell.signOff());
+    this.farewell.disconnectSockets();
     this.forgetSession();
-    if (wasOpen) this.disconnectDevices();
+    if (wasOpen) this.farewell.disconnectDevices();
     await this.storage.flush();
     await this.showLogin();
   }
@@ -97,7 +79,7 @@ export class LogoutService {
     if (!this.storage.getRaw('acid')) return this.logout();
     if (!(await this.loader.during(() => this.isReachable()))) return this.stopIfNeeded();
     if (!AppPlatform.isWeb) return this.logoutDevice();
-    await this.freeOrders();
+    await this.farewell.freeOrders();
     return this.logout();
   }
 
@@ -124,45 +106,18 @@ export class LogoutService {
       const outcome = await this.lastSyncService.run('logout');
       if (this.deviceLockService.blocked) return;
       if (outcome === 'error' && !(await this.isReachable())) return await this.stopIfNeeded();
-      await this.freeOrders();
-      await this.sayFarewell();
+      await this.farewell.freeOrders();
+      await this.farewell.signOff();
       await this.logout();
     } finally {
       this.loader.closeProcessLoader();
     }
-    this.disconnectDevices();
+    this.farewell.disconnectDevices();
     await this.tellOfWaitingOrders();
   }
 
-  private disconnectSockets(): void {
-    this.outletChannel.disconnect();
-    this.guestChannel.disconnectWebSockets();
-  }
-
-  private disconnectDevices(): void {
-    this.customerDisplayService()
-      .then((display) => display.disconnectCDS())
-      .catch(this.log);
-    if (AppPlatform.isDesktop) this.desktopShell.send('disconnect-device');
-  }
-
-  /** An order that is open at the logout would stay locked for everybody else. */
-  private async freeOrders(): Promise<void> {
-    if (!this.storage.read('lockedOrders')?.length) return;
-    const freed = this.locks().then((locks) => locks.releaseAll());
-    await briefly(freed.catch(this.log));
-  }
-
-  private async sayFarewell(): Promise<void> {
-    const sent = Promise.all([
-      this.deviceService.logoutFromDevice().catch(this.log),
-      this.deviceService.registerDeviceForPushNotification('').catch(this.log),
-    ]);
-    await briefly(sent);
-  }
-
   private async logout(): Promise<void> {
-    this.disconnectSockets();
+    this.farewell.disconnectSockets();
     await this.databaseService.truncateConfiguration().catch(this.log);
     const origin = this.webOrigin();
     this.forgetSession();

@@ -1,4 +1,4 @@
-import { DestroyRef, inject, Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
@@ -8,11 +8,9 @@ import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { SettlementDialog } from '../../order/ports.ts';
 import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
-import { InAppBrowser } from '../../platform/in-app-browser.ts';
 import { UsageAnalytics } from '../../platform/usage-analytics.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -22,10 +20,9 @@ import { FirstPaint } from '../first-paint.ts';
 import { LandingService } from '../landing/landing.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { preloadPages } from '../pages.ts';
-import { WindowGuard } from '../window-guard.service.ts';
 import { DeviceLockService } from './device-lock.service.ts';
 import { moveOldRecords } from './old-records.ts';
-import { startLink } from './session.rules.ts';
+import { OutsideCalls } from './outside-calls.ts';
 import { SessionService } from './session.service.ts';
 
 /** Long enough for the first page to have drawn itself. */
@@ -45,25 +42,18 @@ export class StartUpService {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly nav = inject(NavigatorService);
-  private readonly windowGuard = inject(WindowGuard);
   private readonly firstPaint = inject(FirstPaint);
   private readonly installationService = inject(InstallationService);
   private readonly appLifecycle = inject(AppLifecycle);
   private readonly desktopShell = inject(DesktopShell);
-  private readonly inAppBrowser = inject(InAppBrowser);
   private readonly usageAnalytics = inject(UsageAnalytics);
   private readonly shortcutService = inject(ShortcutService);
   private readonly landingService = inject(LandingService);
   private readonly sessionService = inject(SessionService);
   private readonly deviceLockService = inject(DeviceLockService);
-  private readonly settlementDialog = inject(SettlementDialog);
+  private readonly outsideCalls = inject(OutsideCalls);
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
-  private readonly running = new AbortController();
-
-  constructor() {
-    inject(DestroyRef).onDestroy(() => this.running.abort());
-  }
 
   async initializeApp(): Promise<void> {
     this.storage.add('platform', AppPlatform.PLATFORM);
@@ -120,19 +110,10 @@ export class StartUpService {
   }
 
   private listen(): void {
-    const { signal } = this.running;
     this.eventListener.subscribe('app:update-info', this.zqAlert.appUpdateAlert);
     this.eventListener.subscribe('user:switchToFront', () => this.redirectUser());
     this.eventListener.subscribe('app:block', ({ block }) => this.followLock(block));
-    this.eventListener.subscribe('app:manageInAppBrowser', ({ action, url = '' }) =>
-      action === 'open' ? this.inAppBrowser.open(url) : this.inAppBrowser.close(),
-    );
-    this.eventListener.subscribe('socket:pgNotification', (result) =>
-      this.settlementDialog.showGatewayResult(result),
-    );
-    this.appLifecycle.onDeepLink('/switchToFront', () => void this.switchToFront()).catch(this.log);
-    addEventListener('hashchange', () => void this.followLink(), { signal });
-    addEventListener('storage', (change) => this.followOtherTab(change), { signal });
+    this.outsideCalls.listen();
   }
 
   /** The page under the lock screen stays with its user, and so does whatever is open on it. */
@@ -143,29 +124,11 @@ export class StartUpService {
     else await this.redirectUser();
   }
 
-  /** Opened in a running application. */
-  private async followLink(): Promise<void> {
-    if (!startLink(location.hash)) return;
-    if (await this.nav.mayLeave()) this.windowGuard.reload();
-    else forgetLink();
-  }
-
   private async followAddress(): Promise<void> {
-    const link = startLink(location.hash);
+    const link = this.outsideCalls.takeLink();
     if (!link) return this.redirectUser();
-    forgetLink();
     if (link.page === 'LoginPage') await this.nav.setRoot(link.page, { id: link.id });
     else await this.nav.setRoot(link.page, { data: link.data });
-  }
-
-  /** Its success publishes `user:switchToFront`; a failure is in the log already. */
-  private switchToFront(): Promise<boolean> {
-    return this.auth.processSwitchToFront().catch(() => false);
-  }
-
-  /** Tabs share one session. That the marker was cleared is no news to a tab that is signing in. */
-  private followOtherTab({ key, newValue }: StorageEvent): void {
-    if (key === 'logout-event' && (newValue || this.nav.active !== 'LoginPage')) this.windowGuard.reload();
   }
 
   private async showServerAlert(): Promise<void> {
@@ -180,9 +143,4 @@ export class StartUpService {
     if (!this.desktopShell.available) return;
     (await this.desktopDevices()).keepLogoPath();
   }
-}
-
-/** A link works once, so it is taken out of the address and out of the browser's history. */
-function forgetLink(): void {
-  history.replaceState(null, '', location.pathname + location.search);
 }
