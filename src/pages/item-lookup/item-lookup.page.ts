@@ -15,7 +15,6 @@ import { type Id, sameId } from '../../core/records/values.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { ItemLookupService } from '../../services/item-lookup/item-lookup.service.ts';
 import type {} from '../../services/online-orders/online-topics.ts';
-import { SocketService } from '../../services/sockets/socket.service.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
@@ -64,10 +63,9 @@ export class ItemLookupPage implements OnInit {
       () => this.followHub(),
       inject(DestroyRef),
     );
-    inject(SocketService)
-      .isEventOccured()
+    this.itemLookupService.frozenElsewhere
       .pipe(takeUntilDestroyed())
-      .subscribe(({ event }) => event === 'itemFreezeUnfreeze' && void this.refreshFrozen());
+      .subscribe(() => this.browser.loadItems());
   }
 
   ngOnInit(): void {

@@ -1,7 +1,6 @@
 import {
   ChangeDetectionStrategy,
   Component,
-  DestroyRef,
   type DoCheck,
   type ElementRef,
   inject,
@@ -11,7 +10,6 @@ import {
   ViewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Common } from '../../core/common.ts';
@@ -19,15 +17,13 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { FloorTable } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isEmpty, sameId } from '../../core/records/values.ts';
+import { isEmpty } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { SocketService } from '../../services/sockets/socket.service.ts';
 import { UsageAnalytics } from '../../platform/usage-analytics.ts';
 import { DineInService } from '../../services/dine-in/dine-in.service.ts';
-import { ItemLookupService } from '../../services/item-lookup/item-lookup.service.ts';
 import { PeripheralService } from '../../services/peripherals/peripheral.service.ts';
 import { type HeaderActionEvent, HeaderComponent } from '../../shell/header/header.component.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
@@ -37,7 +33,6 @@ import { TablePickerComponent } from '../dine-in/table-picker.component.ts';
 import { displayConfigOf } from '../shared/tiles/menu-preview.rules.ts';
 import { OrderLeaving } from './actions/order-leaving.service.ts';
 import { OrderSaving } from './actions/order-saving.service.ts';
-import { type FreezeNotice, frozenAfter } from './freeze.rules.ts';
 import { OrderAreaComponent } from './menu-side/order-area.component.ts';
 import { ChangeWatch } from './open-orders/change-watch.service.ts';
 import { isNew } from './open-orders/open-orders.rules.ts';
@@ -100,13 +95,10 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly storage = inject(StorageService);
   private readonly menuCtrl = inject(MenuController);
   private readonly dineInService = inject(DineInService);
-  private readonly itemLookupService = inject(ItemLookupService);
-  private readonly socketService = inject(SocketService);
   private readonly peripheralService = inject(PeripheralService);
   private readonly usageAnalytics = inject(UsageAnalytics);
   private readonly layers = inject(Layers);
   private readonly zone = inject(NgZone);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly failures = new Failures('ORDERSCREEN');
   private readonly common = new Common();
 
@@ -136,14 +128,6 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     this.orderSwitch.shown.subscribe((order) => this.presentOrder(order));
     this.strip.start();
     this.displays.start();
-
-    this.socketService
-      .isEventOccured()
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe(
-        ({ event, data }) =>
-          event === 'itemFreezeUnfreeze' && void this.updateItemLookUp(data as FreezeNotice),
-      );
     void unlessDismissed(this.peripheralService.checkCloudPrintStatus());
   }
 
@@ -250,13 +234,5 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
       this.menuSide.setSearch('');
     }
     this.setFocusField(this.activeItemCodeScane);
-  }
-
-  /** A release names bare numbers, which products and item groups share: the back office's list comes first. */
-  private async updateItemLookUp(notice: FreezeNotice): Promise<void> {
-    if (!sameId(notice.outletunkid, this.common.getOutletID())) return;
-    if (await this.itemLookupService.IsFreezeitemAvailable().catch(() => false)) return;
-    const frozen = frozenAfter(this.storage.read('APP_freezeitem') ?? [], notice, this.common.getOutletID());
-    if (frozen) this.storage.add('APP_freezeitem', frozen);
   }
 }

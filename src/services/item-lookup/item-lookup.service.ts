@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { concatMap, filter, share } from 'rxjs';
 import { ApiService } from '../../core/api/api.service.ts';
 import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
@@ -7,8 +8,10 @@ import { Common } from '../../core/common.ts';
 import type { FrozenItem, MenuStock } from '../../core/records/master-data.ts';
 import type { MenuConfig } from '../../core/records/menu-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import type { Id, Numeric } from '../../core/records/values.ts';
+import { type Id, type Numeric, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
+import { SocketService } from '../sockets/socket.service.ts';
+import { type FreezeNotice, frozenAfter } from './freeze.rules.ts';
 import type {
   AskedItem,
   HubMenu,
@@ -35,6 +38,15 @@ export class ItemLookupService {
   /** The lists of frozen items are numbered, so that one that comes late replaces no newer one. */
   private frozenReads = 0;
   private storedRead = 0;
+
+  /** Another terminal has frozen or released items, and the stored list says so by now. Works while somebody listens. */
+  readonly frozenElsewhere = inject(SocketService)
+    .isEventOccured()
+    .pipe(
+      filter(({ event }) => event === 'itemFreezeUnfreeze'),
+      concatMap(({ data }) => this.takeNotice(data as FreezeNotice)),
+      share(),
+    );
 
   /** Replaces the stored list of frozen items. Rejects with false, and keeps the list, when none came. */
   async IsFreezeitemAvailable(): Promise<true> {
@@ -114,6 +126,15 @@ export class ItemLookupService {
   /** The `error` "warning" is the hub's refusal, which `message` explains. */
   globalStockUpdate(item_detail: PortalStockChange[], authcode: string): HubReply<{ error?: string }> {
     return this.askHub('globalstockupdate', { item_detail, authcode });
+  }
+
+  /** A release names bare numbers, which products and item groups share: the back office's list comes first. */
+  private async takeNotice(notice: FreezeNotice): Promise<void> {
+    const outlet = this.common.getOutletID();
+    if (!sameId(notice.outletunkid, outlet)) return;
+    if (await this.IsFreezeitemAvailable().catch(() => false)) return;
+    const frozen = frozenAfter(this.storage.read('APP_freezeitem') ?? [], notice, outlet);
+    if (frozen) this.storage.add('APP_freezeitem', frozen);
   }
 
   private storeFrozen(list: FrozenItem[] | undefined, read: number): void {

@@ -1,25 +1,18 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered, Refusal } from '../../../core/api/refusal.ts';
-import { Common } from '../../../core/common.ts';
-import { DatabaseService } from '../../../core/database/database.service.ts';
-import { dateTimeText } from '../../../core/dates/date-forms.ts';
-import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
-import { MAY_HAVE_ARRIVED, quantitiesOf } from '../../../core/sync/push-notes.ts';
+import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
-import { dayOf } from '../../../order/roads/day-close.rules.ts';
-import { CHANGED_ELSEWHERE } from '../../../order/roads/save.rules.ts';
 import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { orderParams } from '../../../order/roads/order-arithmetic.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -30,6 +23,7 @@ import { RunningStrip } from '../open-orders/running-strip.service.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 import { OrderLeaving } from './order-leaving.service.ts';
 import { OrderPrints } from './order-prints.service.ts';
+import { SaveStamp } from './save-stamp.service.ts';
 import {
   differsBeyondCounters,
   type FinishAction,
@@ -39,14 +33,11 @@ import {
 } from './saving.rules.ts';
 
 const SAVED = 'Successfully saved the order!';
-/** Of the header's `updated`. */
-const ONLY_PARTS_CHANGED = 2;
 
 /** Saves, prints and settles the current order. */
 @Injectable()
 export class OrderSaving {
   private readonly eventListener = inject(EventBus);
-  private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly orderOp = inject(OrderService);
   private readonly settlementDialog = inject(SettlementDialog);
@@ -61,12 +52,12 @@ export class OrderSaving {
   private readonly leaving = inject(OrderLeaving);
   private readonly prints = inject(OrderPrints);
   private readonly cutOffSaves = inject(CutOffSaves);
-  private readonly common = new Common();
+  private readonly saveStamp = inject(SaveStamp);
   private underWay = false;
 
   private readonly keeper: OrderKeeper = {
     prepareSave: async () => {
-      await this.stamp(this.orders.current);
+      await this.saveStamp.stamp(this.orders.current);
       return this.orders.storeDurably();
     },
     saved: (sent, saved) => {
@@ -162,7 +153,7 @@ export class OrderSaving {
     let failure: unknown;
     try {
       this.checkPayments(entry.modified);
-      await this.stamp(entry);
+      await this.saveStamp.stamp(entry);
       // Should the application die from here on, the order comes back with its key, and its number stays taken.
       await this.orders.storeDurably();
       const sent = structuredClone(entry.modified);
@@ -173,7 +164,7 @@ export class OrderSaving {
       // It has its answer now: an equal change at the back office is somebody else's.
       entry.modified.pushed = MAY_HAVE_ARRIVED;
       this.orders.outdated.add(entry);
-      failure = new Refusal(CHANGED_ELSEWHERE, result);
+      failure = new Refusal(text('order.lbl_changed_elsewhere'), result);
     } catch (error) {
       failure = error;
     }
@@ -187,38 +178,5 @@ export class OrderSaving {
   private checkPayments(order: OrderRecord): void {
     if (order.paymentdata.some(isUntold) && this.orderOp.calculateOrderAmount(order).baldue < 0)
       throw new Refusal(text('order.lbl_payments_exceed_total'));
-  }
-
-  private async stamp(entry: UnsavedOrderEntry): Promise<void> {
-    const header = entry.modified.guestdata;
-    // An earlier attempt may have arrived: its answer was lost, or a crash cut it off.
-    if (entry.modified.draft)
-      entry.modified.pushed ??= {
-        ...MAY_HAVE_ARRIVED,
-        cutOff: entry.attempted,
-        quantities: quantitiesOf(entry.attempted ?? []),
-      };
-    if (hasChanged(entry)) {
-      header.updated_at = DateTimeUtil.getUTCDateTimeString();
-      header.modified_datetime = dateTimeText(new Date());
-      header.modifiedby = this.common.getUserID() ?? '';
-      if (!isNew(entry.modified) && !header.updated) header.updated = ONLY_PARTS_CHANGED;
-    }
-    // An order that was refused because its day is closed would otherwise be refused for ever.
-    const now = DateTimeUtil.getWorkingDateTimeString();
-    if (isNew(entry.modified) && header.sendForSync && dayOf(header.time) !== dayOf(now)) header.time = now;
-    if (isNew(entry.modified) && !header.sendForSync) {
-      const first = orderParams.getTimingAndNumberForNewOrder();
-      Object.assign(header, first, { guestunkid: await this.freeKey(first.guestunkid), sendForSync: true });
-      Object.assign(entry.original.guestdata, { guestunkid: header.guestunkid, hash_code: header.hash_code });
-    }
-    entry.modified.draft ??= this.common.getHashCode();
-    entry.attempted = structuredClone(entry.modified.orderdata);
-  }
-
-  /** Keys are seconds of the clock, and the device holds other terminals' orders too. */
-  private async freeKey(key: string): Promise<string> {
-    const holders = await this.databaseService.recallOrder(key).catch(this.failures.log);
-    return holders?.length ? this.freeKey(Common.getNewGuestUnkId()) : key;
   }
 }

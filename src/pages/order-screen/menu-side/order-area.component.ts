@@ -114,6 +114,7 @@ export class OrderAreaComponent implements OnInit {
 
   ngOnInit(): void {
     void unlessDismissed(this.firstPaint.passed().then(() => this.itemlookupservice.IsFreezeitemAvailable()));
+    this.itemlookupservice.frozenElsewhere.pipe(takeUntilDestroyed(this.destroyRef)).subscribe();
     this.listen();
     this.loading = this.start();
   }

@@ -48,11 +48,11 @@ export class QuickPayService {
     return needed.every((right) => this.common.hasPrivilege(right));
   }
 
-  /** Guestline also wants to hear of an order that costs nothing. */
+  /** An extra charge alone is no order. Guestline also wants to hear of one that costs nothing. */
   canPay(order: OrderRecord, baldue: number): boolean {
     const isForGuestline =
       order.guestdata.ordertype === 'ROOMSERVICE' && this.common.isPMSActive('GUESTLINE');
-    return (baldue > 0 || isForGuestline) && this.isOffered(order);
+    return order.orderdata.length > 0 && (baldue > 0 || isForGuestline) && this.isOffered(order);
   }
 
   /** Adds a payment in the order type's default tender. Saving is the page's. */
@@ -90,7 +90,7 @@ export class QuickPayService {
     try {
       return await this.orderOp.postChargesToRoom(order, 'order-detail-footer');
     } catch (error) {
-      throw error && this.failures.refusal('Error', messageOf(error) || 'The room was not charged.');
+      throw error && this.failures.refusal('Error', messageOf(error) || text('payment.lbl_room_not_charged'));
     }
   }
 
