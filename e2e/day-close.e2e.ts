@@ -72,7 +72,7 @@ test('the day closes only over cleared orders, and is rolled back @phone', async
   await button(steps(page), 'Next').click();
   await expect(currentStep(page)).toContainText('Running Orders');
   await expect(button(steps(page), 'Next')).toBeDisabled();
-  await settleAllInCash(page);
+  await settleAllInCash(page, 'Sirloin steak');
   await expect(other.getByText('1 Running')).toHaveCount(0);
   await expect(steps(page).locator('.counts p').last()).toHaveText(/^1\s*Voided/);
   await finishDayClose(page);

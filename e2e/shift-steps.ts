@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test';
 import { addDays, dateText } from '../back-office/core/clock.ts';
 import type { Shift } from '../back-office/shifts/tables.ts';
 import type { BackOffice } from './back-office.ts';
-import { answer, dialogsClosed, pick } from './order-steps.ts';
+import { answer, dialog, dialogsClosed, pick } from './order-steps.ts';
 import { button, dismissAlert, expectFirstPage, field, submitLogin } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 
@@ -34,11 +34,15 @@ export async function openShift(page: Page): Promise<void> {
   await expect(button(shiftPage(page), 'End shift')).toBeVisible();
 }
 
-/** On the shift's page, as far as the tap on Save. */
-export async function typeMovement(page: Page, kind: Movement, amount: string, remark = ''): Promise<void> {
+export async function fillMovement(page: Page, kind: Movement, amount: string, remark = ''): Promise<void> {
   await button(shiftPage(page), kind).click();
   await field(page, 'Amount').fill(amount);
   await field(page, 'Remark').fill(remark);
+}
+
+/** On the shift's page, as far as the tap on Save. */
+export async function typeMovement(page: Page, kind: Movement, amount: string, remark = ''): Promise<void> {
+  await fillMovement(page, kind, amount, remark);
   await answer(page, 'Save');
 }
 
@@ -83,10 +87,12 @@ export async function beginDayClose(page: Page, outlet = 'Kitchen'): Promise<voi
   await expect(currentStep(page)).toBeVisible();
 }
 
-/** In an order step. */
-export async function settleAllInCash(page: Page): Promise<void> {
+/** In an order step. `held` is what the page says of the dishes that the kitchen doesn't know of yet. */
+export async function settleAllInCash(page: Page, held: string): Promise<void> {
   await dayCloseSteps(page).getByRole('checkbox', { name: 'Select all' }).click();
   await button(dayCloseSteps(page).locator('.bar'), 'Settle').click();
+  await expect(dialog(page)).toContainText(held);
+  await answer(page, 'Pay');
   await answer(page, 'Cash');
   await pick(page, 'Cash');
   await page.locator('ion-modal ion-button.pay').click();

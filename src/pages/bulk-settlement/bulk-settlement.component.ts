@@ -17,6 +17,7 @@ import {
 import { hasRates, inCoins, toOtherCurrency } from '../../order/engine/settlement/exchange.ts';
 import { kindOf } from '../../order/engine/settlement/tenders.ts';
 import { FollowUps } from '../../order/roads/follow-ups.ts';
+import { RecallRoad } from '../../order/roads/recall-road.ts';
 import { SettleRoad } from '../../order/roads/settle-road.ts';
 import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import { storedMaster } from '../../order/stored-master.ts';
@@ -83,6 +84,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
   private readonly orderApiService = inject(OrderApiService);
   private readonly followUps = inject(FollowUps);
   private readonly settleRoad = inject(SettleRoad);
+  private readonly recallRoad = inject(RecallRoad);
   private readonly tenderChecks = inject(TenderChecks);
   private readonly ledgerCredit = inject(LedgerCredit);
   private readonly zqAlert = inject(AlertService);
@@ -188,12 +190,18 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
       this.hasFailed = true;
       this.failures.log(failure);
       if (this.inDoubt) await this.dropPaid().catch(this.failures.log);
-      const reason = this.inDoubt ? text('payment.lbl_outcome_unknown') : messageOf(failure);
+      const reason = this.inDoubt ? text('payment.lbl_outcome_unknown') : await this.whyRefused(failure);
       const notice = `${text('payment.lbl_something_wrong')} ${reason}`.trim();
       if (this.unpaid.length) return this.zqAlert.showNotification(notice, FAILURE_NOTICE_MS);
     }
     this.leave();
     this.zqAlert.showNotification(text('payment.lbl_settled_successfully'));
+  }
+
+  /** A refusal may not say which of the orders has been voided since. */
+  private async whyRefused(failure: unknown): Promise<string> {
+    const voided = await this.recallRoad.getUnlessVoided(idsOf(this.unpaid)).then(() => '', messageOf);
+    return voided || messageOf(failure);
   }
 
   /** The guest was asked for the old total, so the cashier sees the new one before anything is paid. */

@@ -4,6 +4,7 @@ import { num, sameId } from '../../order/engine/amounts.ts';
 import { findOrderTotal } from '../../order/engine/find-order-total.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { BulkOrder } from '../../order/engine/settlement/bulk-payment.ts';
+import { HeldDishes } from '../../services/order-actions/held-dishes.service.ts';
 import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -15,6 +16,7 @@ const loadBulkSettlement = async () =>
 @Injectable({ providedIn: 'root' })
 export class BulkSettling {
   private readonly orderActions = inject(OrderActions);
+  private readonly heldDishes = inject(HeldDishes);
   private readonly modalCtrl = inject(ModalService);
   private readonly common = new Common();
 
@@ -22,6 +24,7 @@ export class BulkSettling {
   async settle(listed: BulkOrder[]): Promise<boolean | undefined> {
     const orders = await this.orderActions.readForWork(listed, { toSettle: true });
     if (!orders) return undefined;
+    if (!(await unlessDismissed(this.heldDishes.confirmPayment(...orders)))) return false;
     const bulkOrders = listed.map((entry) => ({ ...entry, due: this.dueOf(entry, orders) }));
     const dialog = this.modalCtrl.openFittedModal(
       loadBulkSettlement(),

@@ -13,16 +13,27 @@ export class HeldDishes {
   private readonly zqAlert = inject(AlertService);
 
   /** Asks before a payment whether the kitchen has been forgotten. Rejects without a reason on a no. */
-  async confirmPayment(order: OrderRecord): Promise<void> {
-    const held = order.orderdata.filter((line) => isLive(line) && isHeld(line));
-    // Of a copy: summing marks saved charges as changed.
-    if (!held.length || findOrderTotal(structuredClone(order)).baldue <= 0) return;
-    const names = new Set(held.map((line) => escapeHtml(line.product_name)));
+  async confirmPayment(...orders: OrderRecord[]): Promise<true> {
+    const held = orders.flatMap((order) => {
+      const names = this.namesOfHeld(order);
+      if (!names.length) return [];
+      const whose = orders.length > 1 ? `#${order.guestdata.display_order_no}: ` : '';
+      return escapeHtml(whose + names.join(', '));
+    });
+    if (!held.length) return true;
     const goesOn = await this.zqAlert.askConfirmation({
       title: text('order.lbl_held_and_paid'),
-      message: `${text('order.lbl_still_held')}<br><b>${[...names].join(', ')}</b>`,
+      message: `${text('order.lbl_still_held')}<br><b>${held.join('<br>')}</b>`,
       primaryButton: text('order.lbl_pay'),
     });
     if (!goesOn) throw undefined;
+    return true;
+  }
+
+  private namesOfHeld(order: OrderRecord): string[] {
+    const held = order.orderdata.filter((line) => isLive(line) && isHeld(line));
+    // Of a copy: summing marks saved charges as changed.
+    if (!held.length || findOrderTotal(structuredClone(order)).baldue <= 0) return [];
+    return [...new Set(held.map((line) => line.product_name))];
   }
 }

@@ -95,6 +95,18 @@ describe('work on saved orders', () => {
     till.storage.remove('unsavedDirtyOrders');
   });
 
+  it('takes no money for dishes on hold without a question, from one order or from several', async () => {
+    const till = await Till.open();
+    const held = await till.take();
+    held.orderdata[0].hold = 1;
+    const orders = [await till.save(held), await till.save(await till.take())];
+    for (const deed of deeds.slice(0, 2)) {
+      const done = deed(orders);
+      await answer(held.orderdata[0].product_name, 'Cancel');
+      expect(await done).toBe(false);
+    }
+  });
+
   it('voids no order with changes that the user has left unsaved here', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
