@@ -23,6 +23,7 @@ import {
 } from './order-steps.ts';
 import { drawerOpenings, expectTickets, printedOn, switchPrinter, ticketsOf } from './print-steps.ts';
 import { codesOnTicket, isInstalled, readEscPos, readPdf } from './readers/printer-bytes.ts';
+import { payCash } from './settlement-steps.ts';
 import { button, dismissAlert, signIn } from './steps.ts';
 import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
@@ -53,6 +54,7 @@ async function killDuring(
   page: Page,
   office: BackOffice,
   isIt: (body: string, url: string) => boolean,
+  start = () => press(page, 'Save'),
 ): Promise<void> {
   let arrived = false;
   await page.route('**/*', async (route) => {
@@ -60,7 +62,7 @@ async function killDuring(
     await route.fetch({ headers: { ...route.request().headers(), origin: office.url } });
     arrived = true;
   });
-  await press(page, 'Save');
+  await start();
   await expect.poll(() => arrived).toBe(true);
   await page.reload();
 }
@@ -168,7 +170,18 @@ test('tickets, labels and receipts outlive a reload right after the tap', async 
   await page.reload();
   await expectTickets(office, 'Bar', first, first);
   await expectTickets(office, 'Labels', COFFEE, COFFEE);
-  await expectTickets(office, 'Receipt', /Receipt \d+\nOrder/);
+  const receipt = /Receipt \d+\nOrder/;
+  await expectTickets(office, 'Receipt', receipt);
+
+  // From a list, and while the payment is still on its way.
+  await press(page, 'Close');
+  await openFromMenu(page, 'Order summary');
+  await office.demo('faults', { path: 'order/save', kind: 'delay', ms: 1500 });
+  await summaryRows(page).getByRole('button', { name: /^Pay/ }).first().tap();
+  await payCash(page);
+  await expect.poll(() => office.demo('faults')).toEqual([]);
+  await page.reload();
+  await expectTickets(office, 'Receipt', receipt, receipt);
 });
 
 test('what has not printed is listed until somebody answers, and prints as if for the first time', async ({
@@ -222,6 +235,13 @@ test('a ticket outlives a kill during the save, before the print and during the 
   await tapItem(page, 'Cold drinks', JUICE);
   await killDuring(page, office, (_, url) => url.includes('/dev/tcp?name=Bar'));
   await expectTickets(office, 'Bar', 'New Order', 'Re-print KOT');
+
+  // The order comes back paid, so that any save of it ends the settlement.
+  await tapItem(page, 'Cold drinks', JUICE);
+  await killDuring(page, office, isSave, () => page.getByRole('button', { name: /^Quick pay/ }).tap());
+  await expect(lines(page)).toHaveCount(1);
+  await press(page, 'Save');
+  await expectTickets(office, 'Receipt', /Receipt \d+\nOrder/);
 });
 
 test('a change that was cut off reaches the kitchen, though the back office knows no repeat or the order has moved on', async ({

@@ -19,11 +19,8 @@ export interface OrderRef {
   foliounkid?: string;
 }
 
-export const NOT_SYNCHRONISED =
-  'This order has changes that are only on this device so far. Synchronise first.';
-
 function readFailure(error: unknown): never {
-  throw new Refusal(messageOf(error) || 'The order could not be read.', error);
+  throw new Refusal(messageOf(error) || text('dinein.lbl_order_not_read'), error);
 }
 
 /** Fetches saved orders to work on. Rejects with a `Refusal` to show, or with nothing once the user knows why. */
@@ -75,7 +72,7 @@ export class RecallRoad {
    */
   async checkSynchronised(foliounkids: string): Promise<void> {
     if ((await this.waitingCopies(foliounkids)).size)
-      throw this.failures.refusal('Warning', NOT_SYNCHRONISED);
+      throw this.failures.refusal('Warning', text('order.lbl_changes_on_device'));
   }
 
   /** One order for one id, a list for several. */
@@ -117,8 +114,7 @@ export class RecallRoad {
 
   private async getLocalOrder(guestunkid: string): Promise<OrderRecord> {
     const [local] = await this.databaseService.recallOrder(guestunkid).catch(readFailure);
-    if (!local)
-      throw new Refusal('This order is not on this device. You need an internet connection to open it.');
+    if (!local) throw new Refusal(text('order.lbl_not_on_device'));
     return local;
   }
 

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { text } from '../../core/texts/text.ts';
 
 export type Reversal = 'refund' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
 /** The one posting that is remembered with them: the synchronisation may send it from another copy. */
@@ -8,9 +9,6 @@ type Remembered = Reversal | 'accountpayment';
 
 /** A retry follows within the day; older entries only fill the store. */
 const REMEMBERED = 500;
-
-const HOTEL_SILENT =
-  "The hotel did not answer, so this may have been carried out. It will not be sent again: check the hotel's books.";
 
 /** A payment line, or what else a hotel knows by an id. */
 interface Reversed {
@@ -46,7 +44,7 @@ export class Reversals {
     kind: Remembered,
     payment: Reversed,
     request: Promise<Reply>,
-    sentence = HOTEL_SILENT,
+    sentence = text('payment.lbl_reversal_unanswered'),
   ): Promise<Reply> {
     try {
       return await request;

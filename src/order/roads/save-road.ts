@@ -8,6 +8,7 @@ import type { MenuStock } from '../../core/records/master-data.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { holdsTheSame, MAY_HAVE_ARRIVED, showsArrival, unansweredNote } from '../../core/sync/push-notes.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
+import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import {
@@ -40,11 +41,6 @@ export type SaveResult =
   | { status: 'orderchanged'; message?: string; arrived?: OrderRecord };
 
 const NEEDS_INTERNET = 'You need an internet connection to perform this operation.';
-const NO_ANSWER =
-  'The server did not answer. The order is still here: save it again when the connection is back.';
-const NOT_ARRIVED = 'The server did not answer, and has not got this. Try again when the connection is back.';
-const NOT_STORED =
-  'This device could not store the order; its storage may be full. The order is still here: free some space, or save it again when the connection is back.';
 
 /** Makes a changed order durable: at the back office when that answers, else on the device. */
 @Injectable({ providedIn: 'root' })
@@ -148,9 +144,9 @@ export class SaveRoad {
     if (!AppPlatform.isWeb) return this.saveOnDevice({ ...sent, pushed: unansweredNote(sent) });
     // Here nothing could look later.
     const [copy] = await this.storedCopies.of([sent]).catch(() => {
-      throw new Refusal(NO_ANSWER, error);
+      throw new Refusal(text('order.lbl_save_unanswered'), error);
     });
-    if (!copy || !showsArrival(copy, sent)) throw new Refusal(NOT_ARRIVED);
+    if (!copy || !showsArrival(copy, sent)) throw new Refusal(text('order.lbl_save_not_arrived'));
     const foliounkid = copy.guestdata.foliounkid!;
     return { status: 'success', foliounkid, data: await this.afterSave(sent, foliounkid) };
   }
@@ -224,7 +220,7 @@ export class SaveRoad {
       .saveOrder(saved.guestdata.guestunkid, saved)
       .catch((error: unknown) => {
         this.failures.log(error);
-        throw new Refusal(NOT_STORED);
+        throw new Refusal(text('order.lbl_storage_full'));
       });
     if (!isStored) return { status: 'orderchanged' };
     this.failures.onlyLog(

@@ -14,9 +14,6 @@ const PASSING_FIELDS = new Set([
 ]);
 const BAR_CODE_LENGTH = 4;
 
-/** What the user is told of "orderchanged". */
-export const CHANGED_ELSEWHERE = 'This order was changed on another terminal. Please open it again.';
-
 export function contentOf(order: OrderRecord): string {
   return JSON.stringify(order, (key, value: unknown) => (PASSING_FIELDS.has(key) ? undefined : value));
 }

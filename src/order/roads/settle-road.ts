@@ -15,6 +15,7 @@ import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { OrderPrinter, type SettlementResult } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FollowUps } from './follow-ups.ts';
+import { OwedReceipts } from './owed-receipts.ts';
 import { RecallRoad } from './recall-road.ts';
 import { SaveRoad } from './save-road.ts';
 
@@ -29,6 +30,7 @@ export class SettleRoad {
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly saveRoad = inject(SaveRoad);
+  private readonly owedReceipts = inject(OwedReceipts);
   private readonly recallRoad = inject(RecallRoad);
   private readonly followUps = inject(FollowUps);
   private readonly failures = new Failures('ORDEROPERATION');
@@ -37,9 +39,11 @@ export class SettleRoad {
   /** True after a settle, false when the dialog changed nothing; rejects false once the user is told. */
   async settleOrder(result: SettlementResult | null | undefined, guestunkid: string): Promise<boolean> {
     if (result?.action !== 'CHANGE' && result?.action !== 'POSTING-DONE') return false;
-    const foliounkid =
-      result.action === 'CHANGE' ? await this.save(result.data) : result.data.guestdata.foliounkid;
-    if (result.settleOrderWithPrint) void this.printOrdAfterSave(foliounkid, guestunkid);
+    const print = (foliounkid?: string) => this.printOrdAfterSave(foliounkid, guestunkid);
+    if (result.action === 'CHANGE') {
+      const save = () => this.save(result.data);
+      await (result.settleOrderWithPrint ? this.owedReceipts.sendNoted(result.data, save, print) : save());
+    } else if (result.settleOrderWithPrint) void print(result.data.guestdata.foliounkid);
     return true;
   }
 

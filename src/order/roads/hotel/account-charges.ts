@@ -68,7 +68,7 @@ export class AccountCharges {
   }
 
   refusal(message: string): false {
-    return this.failures.refusal(text('common.lbl29'), message || 'The hotel system did not answer.');
+    return this.failures.refusal(text('common.lbl29'), message || text('payment.lbl_hotel_unanswered'));
   }
 
   private get methods(): PaymentTypeRecord[] {

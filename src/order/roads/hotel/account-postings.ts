@@ -56,7 +56,7 @@ export class AccountPostings {
       }
     } catch (error) {
       this.failures.log(error);
-      this.failures.tell(text('common.lbl29'), messageOf(error) || 'The hotel system did not answer.');
+      this.failures.tell(text('common.lbl29'), messageOf(error) || text('payment.lbl_hotel_unanswered'));
     }
   }
 

@@ -5,6 +5,7 @@ import { dateText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { type Numeric, parseJson, sameId } from '../../../core/records/values.ts';
+import { text } from '../../../core/texts/text.ts';
 import { PmsService, type PostingReply } from '../../api/pms.service.ts';
 import type { OrderRecord } from '../../engine/order-record.ts';
 import { orderTotals } from '../order-arithmetic.ts';
@@ -55,7 +56,7 @@ export class HotelRequests {
     pageName: string,
   ) {
     const currency = this.storage.read('APP_currency')?.[postingConfigOf(payment).currency ?? ''];
-    if (!currency) throw new Refusal('This hotel has no posting currency.');
+    if (!currency) throw new Refusal(text('payment.lbl_no_posting_currency'));
     const { table_name, display_order_no } = order.guestdata;
     const slots = calculatePostingTax(order, this.storage.read('postingSetting'));
     return this.pmsService.postCharges(authCode, {
@@ -89,7 +90,7 @@ export class HotelRequests {
     const { pms_code = '', Parameters_values }: PostingConfig = postingConfigOf(payment);
     const pmsCode = Number(pms_code);
     if (pmsCode !== PmsCode.Guestline && pmsCode !== PmsCode.Viewpoint) {
-      throw new Refusal('This hotel system is not known.');
+      throw new Refusal(text('payment.lbl_unknown_hotel'));
     }
     const mapped = await this.POS2PMSMapping(order, pmsCode);
     // Guestline has no void: it gets the same charge with negated amounts.

@@ -22,9 +22,6 @@ import { AccountPostings } from './account-postings.ts';
 import { HotelRequests, type PostingPayment, UnmappedCategory } from './hotel-requests.ts';
 import { idOf, postingConfigOf, type RoomInfo, roomInfoOf, type Sign } from './posting-forms.ts';
 
-const NO_ANSWER =
-  "The hotel did not answer, so the room may have been charged. Check the guest's bill first.";
-
 /** Charges an order to a guest's room. The back office saves the order with the same request. */
 @Injectable({ providedIn: 'root' })
 export class RoomPosting {
@@ -55,7 +52,7 @@ export class RoomPosting {
     checkTotal(order);
     if (!this.internetService.online) throw this.failures.noInternet();
     const type = this.storage.read('APP_paymenttype')?.[header.linkpaymentmasterid];
-    if (!type) throw this.failures.refusal("Can't continue", 'This order is not linked to a hotel room.');
+    if (!type) throw this.failures.refusal("Can't continue", text('payment.lbl_no_hotel_room'));
 
     const tender = { ...type };
     await this.tenderChecks.askAdditionalInfo(tender, type.paymenttype);
@@ -114,7 +111,7 @@ export class RoomPosting {
       return await this.hotelRequests.charge(order, room, authCode, payment, pageName);
     } catch (error) {
       if (error instanceof UnmappedCategory) throw this.failures.refusal(text('common.lbl29'), error.message);
-      throw isUnanswered(error) ? new Refusal(NO_ANSWER, error) : error;
+      throw isUnanswered(error) ? new Refusal(text('payment.lbl_room_unanswered'), error) : error;
     }
   }
 

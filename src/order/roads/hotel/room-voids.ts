@@ -48,7 +48,7 @@ export class RoomVoids {
     // A later save of the same order has the voided payment again.
     for (const payment of standing.flatMap(({ payments }) => payments))
       this.reversals.remember('chargevoid', payment);
-    const message = `The room charge for ${numbers.join(', ')} still stands. It must be taken back at the hotel.`;
+    const message = `${text('payment.lbl_room_charge_stands')} ${numbers.join(', ')}`;
     this.failures.tell(text('common.lbl29'), message);
   }
 
@@ -82,7 +82,10 @@ export class RoomVoids {
       this.reversals.remember('chargevoid', payment);
     } catch (failure) {
       this.failures.log(failure);
-      this.failures.tell(text('common.lbl29'), messageOf(failure) || 'The room charge was not voided.');
+      this.failures.tell(
+        text('common.lbl29'),
+        messageOf(failure) || text('payment.lbl_room_charge_not_voided'),
+      );
     }
   }
 }

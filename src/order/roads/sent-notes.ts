@@ -1,0 +1,140 @@
+import { DestroyRef, inject } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { sameId } from '../../core/records/values.ts';
+import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
+import { Failures } from '../../ui/failures.ts';
+import { OWED_FOR_MS } from '../engine/kitchen.ts';
+
+interface SentNote<Sent = unknown> {
+  id: string;
+  sent: Sent;
+  outletunkid: string;
+  /** The browser tab that looks after it. */
+  tab: string;
+  /** Milliseconds since 1970. */
+  at: number;
+}
+
+declare module '../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    givenUpOrders: SentNote[];
+    pendingVoids: SentNote[];
+    guestAnswers: SentNote[];
+    hubAnswers: SentNote[];
+    owedReceipts: SentNote[];
+  }
+}
+
+type NoteKey = 'givenUpOrders' | 'pendingVoids' | 'guestAnswers' | 'hubAnswers' | 'owedReceipts';
+
+const RETRY_MS = 10_000;
+/** After so long, no request is still on its way. */
+const MAY_ARRIVE_MS = 120_000;
+
+/**
+ * What must be printed as soon as the back office has it, noted before it is sent. What a lost answer or a dead page
+ * leaves is settled by this tab, or by the first that starts after it. Made where `inject` works.
+ */
+export class SentNotes<Sent> {
+  private readonly storage = inject(StorageService);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly failures = new Failures('ORDEROPERATION');
+  private readonly common = new Common();
+  private readonly key: NoteKey;
+  private readonly settleOne: (sent: Sent, id: string) => Promise<boolean>;
+  /** What this page is sending or following up at the moment. */
+  private readonly underWay = new Set<string>();
+  private settling: Promise<void> = Promise.resolve();
+  private next?: ReturnType<typeof setTimeout>;
+
+  /** `settleOne` prints what has arrived; false while that isn't there. It rejects when it can't tell. */
+  constructor(key: NoteKey, settleOne: (sent: Sent, id: string) => Promise<boolean>) {
+    this.key = key;
+    this.settleOne = settleOne;
+    const life = inject(DestroyRef);
+    const onNetwork = ({ data }: { data: string }) => data === 'online' && this.settle();
+    inject(EventBus).subscribe('app:InternetStatus', onNetwork, life);
+    life.onDestroy(() => clearTimeout(this.next));
+  }
+
+  /** Takes the place of an earlier note of this `id`. Resolves when it is on the disk, and the request may leave. */
+  async begin(id: string, sent: Sent): Promise<void> {
+    void claimTab(THIS_TAB);
+    this.underWay.add(id);
+    this.write({ id, sent, outletunkid: this.common.getOutletID(), tab: THIS_TAB, at: Date.now() });
+    await this.storage.flush();
+  }
+
+  /** Goes on with what was noted, of which something has been done by now. */
+  goOn(id: string, sent: Sent): void {
+    this.underWay.add(id);
+    const note = this.all.find((one) => one.id === id);
+    if (note) this.write({ ...note, sent });
+  }
+
+  /** Nobody is at work on it any more: it waits to be settled. */
+  leave(id: string): void {
+    this.underWay.delete(id);
+    this.settleLater();
+  }
+
+  end(id: string): void {
+    this.underWay.delete(id);
+    this.storage.add(this.key, this.without(id));
+  }
+
+  isUnderWay(id: string): boolean {
+    return this.underWay.has(id);
+  }
+
+  find(id: string): Sent | undefined {
+    return this.all.find((note) => note.id === id)?.sent;
+  }
+
+  /** Asks once after everything that waits, and goes on with that later. Never rejects. */
+  settle(): Promise<void> {
+    // One round after the other, or the kitchen would hear twice.
+    return (this.settling = this.settling.then(async () => {
+      if (this.internetService.online)
+        for (const { id, tab } of this.owed) if (await claimTab(tab)) await this.askAfter(id);
+      this.settleLater();
+    }));
+  }
+
+  private async askAfter(id: string): Promise<void> {
+    // As it is now: the user may have dealt with it meanwhile.
+    const note = this.owed.find((one) => one.id === id);
+    if (!note) return;
+    const isSettled = await this.settleOne(note.sent, id).catch(this.failures.log);
+    const isTaken = this.all.find((one) => one.id === id)?.at !== note.at;
+    const isLost = isSettled === false && Date.now() - note.at > MAY_ARRIVE_MS;
+    if (!isTaken && (isSettled || isLost)) this.end(id);
+  }
+
+  private settleLater(): void {
+    clearTimeout(this.next);
+    if (this.owed.length) this.next = setTimeout(() => void this.settle(), RETRY_MS);
+  }
+
+  private get owed(): SentNote<Sent>[] {
+    if (!this.storage.read('islogin')) return [];
+    const outlet = this.common.getOutletID();
+    return this.all.filter(({ id, outletunkid }) => !this.underWay.has(id) && sameId(outletunkid, outlet));
+  }
+
+  private write(note: SentNote<Sent>): void {
+    this.storage.add(this.key, [...this.without(note.id), note]);
+  }
+
+  private without(id: string): SentNote<Sent>[] {
+    return this.all.filter((note) => note.id !== id);
+  }
+
+  private get all(): SentNote<Sent>[] {
+    const notes = (this.storage.read(this.key) ?? []) as SentNote<Sent>[];
+    return notes.filter(({ at }) => Date.now() - at < OWED_FOR_MS);
+  }
+}
