@@ -3,8 +3,7 @@ import type { PaymentLine } from '../order-record.ts';
 /** Method, reference, remark, tendered and change; a hotel account's request id comes after them. */
 const OWN_FIELDS = 5;
 
-export const isChargedToAccount = ({ description }: PaymentLine): boolean =>
-  !!description.split('|')[OWN_FIELDS];
+const isChargedToAccount = ({ description }: PaymentLine): boolean => !!description.split('|')[OWN_FIELDS];
 
 /** Taken in a settlement, and known neither to the back office nor to a hotel. */
 export const isUntold = (line: PaymentLine): boolean =>

@@ -1,3 +1,4 @@
+import { findOrderTotal } from '../find-order-total.ts';
 import type { OrderRecord, PaymentLine } from '../order-record.ts';
 import { orderOf } from '../testing/master.fixture.ts';
 import { vouchersAfter } from './voided-payments.ts';
@@ -53,4 +54,11 @@ it.each<[string, object[], boolean, unknown[]]>([
 ])('after %s', (_, payments, isVoidRequest, expected) => {
   const saved = paidWith(...payments);
   expect(shown(vouchersAfter(saved, { ...saved, isVoidRequest }))).toEqual(expected);
+});
+
+it('voids a sale with the total that was paid, however the order is rounded by now', () => {
+  const saved = paidWith({ ...CASH, ...VOIDED, amount: 41, extracharge: [FEE] }, { ...CARD, amount: 40 });
+  saved.roundoff = [{ amount: '0.0000' }] as OrderRecord['roundoff'];
+  const totals = vouchersAfter(saved, { ...saved, isVoidRequest: true }).map(findOrderTotal);
+  expect(totals.map(({ finalTotal }) => finalTotal)).toEqual([41, 40]);
 });

@@ -1,4 +1,4 @@
-import { isOn } from '../amounts.ts';
+import { isOn, text4 } from '../amounts.ts';
 import { findOrderTotal } from '../find-order-total.ts';
 import { isLive } from '../line-facts.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../order-record.ts';
@@ -27,5 +27,8 @@ export function vouchersAfter(saved: OrderRecord, sent?: OrderRecord): OrderReco
     receiptno: sent.guestdata.receiptno || saved.guestdata.receiptno,
   };
   const sale = { ...saved, guestdata, paymentdata, tipdata, isVoidRequest: true };
+  // It was paid to the last coin, and the order has been rounded anew since.
+  const { roundoffTotal, baldue } = findOrderTotal(structuredClone(sale));
+  sale.roundoff = saved.roundoff.map((line) => ({ ...line, amount: text4(roundoffTotal - baldue) }));
   return findOrderTotal(structuredClone(saved)).baldue === 0 ? [sale, saved] : [sale];
 }
