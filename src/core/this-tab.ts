@@ -1,11 +1,11 @@
-/** Tells this tab's unsaved orders from those of the application's other tabs, which share the record store. */
+/** Marks what this tab alone works on: the record store, with unsaved orders and payments under way, is all tabs'. */
 export const THIS_TAB = crypto.getRandomValues(new Uint32Array(2)).join('-');
 
 const LOCK = 'unsaved-orders ';
 const held = new Set<string>();
 
 /**
- * Whether this tab has the say over the unsaved orders of `tab`. Each tab holds a lock of its own name as
+ * Whether this tab has the say over what `tab` was working on. Each tab holds a lock of its own name as
  * long as it lives; of one that was closed, reloaded or killed, the first to ask is the heir.
  */
 export function claimTab(tab: string): Promise<boolean> {
