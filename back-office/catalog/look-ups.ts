@@ -22,7 +22,7 @@ export function findProduct(id: Id, ratePlanId?: Id): Product | undefined {
 }
 
 /** Nothing when the rate plan leaves the product at its base price. */
-export function findPrice(productunkid: string, ratePlanId: Id): ProductPrice | undefined {
+function findPrice(productunkid: string, ratePlanId: Id): ProductPrice | undefined {
   return Number(ratePlanId) ? prices.find({ productunkid, menupriceunkid: String(ratePlanId) }) : undefined;
 }
 

@@ -20,7 +20,7 @@ export const sumOf = <Row>(rows: Row[], amount: (row: Row) => number): number =>
 export const signOf = ({ trantype }: ShiftMovement): number =>
   trantype === 'OPEN' || trantype === 'PAYIN' ? 1 : -1;
 
-export const standingMovements = ({ movements }: Shift): ShiftMovement[] =>
+const standingMovements = ({ movements }: Shift): ShiftMovement[] =>
   movements.filter(({ isvoid }) => !isvoid);
 
 /** The payments that were taken during the shift and still stand. */

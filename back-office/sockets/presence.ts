@@ -15,7 +15,7 @@ const membersWith = (field: string, value: unknown) =>
   [...members].filter(([, member]) => asText(member[field]) === asText(value));
 
 /** The users who are signed in at an outlet, one record a connection. */
-export const outletUsers = (outletunkid: unknown): Fields[] =>
+const outletUsers = (outletunkid: unknown): Fields[] =>
   membersWith('outletunkid', outletunkid).map(([, member]) => member);
 
 /** Tells every terminal of a change that none of them made. It goes out after the running request. */

@@ -43,7 +43,7 @@ export function socketIoServer(name: SocketName): SocketIo {
 }
 
 /** A port that follows from the back office's own, so that terminals find it again after a restart. */
-export function portBeside(officePort: number, name: SocketName): number {
+function portBeside(officePort: number, name: SocketName): number {
   const usual = AppEnvironment.SOCKET_PORTS[name];
   if (officePort === USUAL_PORT) return usual;
   return SPARE.first + (officePort % SPARE.blocks) * 8 + usual - USUAL_PORT;

@@ -33,7 +33,7 @@ const TYPE_LABELS: Record<string, string | undefined> = {
   NOCHARGE: 'No Charge',
 };
 
-export function orderStatus({ guestdata }: OrderRecord, { baldue }: StoredTotals): OrderStatus {
+function orderStatus({ guestdata }: OrderRecord, { baldue }: StoredTotals): OrderStatus {
   if (Number(guestdata.isvoid) > 0) return 'voided';
   return baldue <= 0 ? 'settled' : 'running';
 }

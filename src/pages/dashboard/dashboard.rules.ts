@@ -33,7 +33,7 @@ export interface ShareList {
 
 export const NO_SHARES: ShareList = { rows: [], total: 0 };
 /** The marketplaces that are listed; each keeps the colour of its place here. */
-export const PORTALS = ['Zomato', 'Swiggy', 'Quenby'];
+const PORTALS = ['Zomato', 'Swiggy', 'Quenby'];
 const TOP_CATEGORIES = 5;
 const DAY_MS = 86_400_000;
 

@@ -5,8 +5,8 @@ import { type Id, isOn, sameId } from '../../core/records/values.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
 import { isGuestEmail } from './email.rules.ts';
 
-export const MAX_PAX = 999;
-export const MAX_DELIVERY_MINUTES = 1440;
+const MAX_PAX = 999;
+const MAX_DELIVERY_MINUTES = 1440;
 const PHONE_NUMBER = /^[0-9+()-]{6,20}$/;
 
 /** The outlet's switch that shows a field; with "mandatory" before it, the one that requires it. */

@@ -14,7 +14,7 @@ const RETRIES = 4;
 const PAUSE_MS = 2000;
 
 /** Small printers drop what they are sent in long runs. */
-export function piecesOf(lines: string[]): Uint8Array[] {
+function piecesOf(lines: string[]): Uint8Array[] {
   const text = lines.map((line) => line.replaceAll('\n', ' ')).join('\n');
   return [
     ...text

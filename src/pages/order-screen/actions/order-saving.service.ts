@@ -123,7 +123,9 @@ export class OrderSaving {
 
     const { sent, saved } = result;
     if (change) this.customerDisplayService.orderSettled(sent, change);
-    const plan = printPlan(sent, entry.original, action, print);
+    const isPaid = this.orderOp.calculateOrderAmount(structuredClone(sent)).baldue <= 0;
+    const settling = !print && isPaid ? entry.settling : undefined;
+    const plan = printPlan(sent, entry.original, settling ?? action, print);
     this.tellSaved(saved, action);
     this.strip.noteSaved(saved);
     // First away from the order: whatever becomes of the prints, it must not be saved again.
@@ -154,6 +156,7 @@ export class OrderSaving {
     try {
       this.checkPayments(entry.modified);
       await this.saveStamp.stamp(entry);
+      if (action !== 'saveOrder') entry.settling = action;
       // Should the application die from here on, the order comes back with its key, and its number stays taken.
       await this.orders.storeDurably();
       const sent = structuredClone(entry.modified);

@@ -2,9 +2,10 @@ import { OrderTypeCode } from '../../../core/enumerations.ts';
 import type { Numeric } from '../../../core/records/values.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { differs } from '../open-orders/open-orders.rules.ts';
+import type { Settling } from '../../../services/order-actions/unsaved-orders.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
-export type FinishAction = 'saveOrder' | 'quickPay' | 'settleOrderWithPrint' | 'settleOrderWithNoPrint';
+export type FinishAction = 'saveOrder' | Settling;
 
 export interface PrintPlan {
   /** Kitchen ticket, checker's ticket and labels. */

@@ -12,7 +12,7 @@ export const copyTax = (rows: readonly LineTax[] | null | undefined): LineTax[] 
 export const signed = ({ adjustmenttype, adjustmentAmount }: Adjustment): number =>
   isOn(adjustmenttype) ? numberOf(adjustmentAmount) : 0 - numberOf(adjustmentAmount);
 
-export function discountOn(gross: number, { discounttype, discountValue }: Discount): number {
+function discountOn(gross: number, { discounttype, discountValue }: Discount): number {
   return isOn(discounttype) ? numberOf(discountValue) : tidy((gross * numberOf(discountValue)) / 100);
 }
 

@@ -2,7 +2,7 @@ import type { Course } from '../../../../core/records/master-data.ts';
 import { isLive } from '../../../../order/engine/line-facts.ts';
 import { type OrderItemLine, ReceiptType } from '../../../../order/engine/order-record.ts';
 
-export const NO_COURSE = '-N/A-';
+const NO_COURSE = '-N/A-';
 
 export interface SeatGroup {
   /** The seat; empty in a layout without seats. */
