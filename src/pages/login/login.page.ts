@@ -5,6 +5,7 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { LoginResult } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import type { LoginRequest, RecoveryEmail } from '../../services/session/session-requests.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
@@ -51,7 +52,14 @@ const PIN_LOCKED =
 /** Where every session begins: by name, PIN or card, or by the key of a link. */
 @Component({
   selector: 'page-login',
-  imports: [EntryCardComponent, EntryFieldComponent, IonButton, IconDirective, RecoveryEmailComponent],
+  imports: [
+    EntryCardComponent,
+    EntryFieldComponent,
+    IconDirective,
+    IonButton,
+    RecoveryEmailComponent,
+    TextPipe,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '(document:keydown)': 'readKey($event)', '(input)': 'loadPagesAhead()' },
   templateUrl: './login.page.html',
