@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, NgZone } from '@angular/core';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { settings } from '../../platform/settings.ts';
@@ -22,6 +22,7 @@ import {
   orderListRow,
 } from './order-rows.ts';
 import { packMenu, unpackMenu } from './packed-menu.ts';
+import { QuietStore } from './quiet-store.ts';
 import { SqliteStore } from './sqlite-store.ts';
 
 const MENU_KEY = 'APP_menuconfig';
@@ -39,9 +40,13 @@ export class DatabaseService {
   private readonly eventListener = inject(EventBus);
   private readonly common = new Common();
   private readonly formatDate = new DateFormatService();
-  private readonly store: LocalStore = AppPlatform.isPhone
-    ? new SqliteStore(openPhoneSqlite, settings.ordersDatabaseKey ?? '')
-    : new IndexedDbStore((kind) => kind === 'order' && this.tellLoss());
+  private readonly zone = inject(NgZone);
+  private readonly store: LocalStore = new QuietStore(
+    AppPlatform.isPhone
+      ? new SqliteStore(openPhoneSqlite, settings.ordersDatabaseKey ?? '')
+      : new IndexedDbStore((kind) => kind === 'order' && this.zone.run(() => this.tellLoss())),
+    this.zone,
+  );
   private readonly orders = new LocalOrders(this.store);
   private readonly notifications = new HeldNotifications(this.store);
 
