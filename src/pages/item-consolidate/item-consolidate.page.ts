@@ -14,6 +14,7 @@ import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
 import { numberOf } from '../../services/inventory/engine/values.ts';
 import { IndentService } from '../../services/inventory/indent.service.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
+import { wentUnanswered } from '../../services/inventory/inventory-client.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author, workingDay } from '../../services/inventory/setup.ts';
@@ -80,6 +81,8 @@ export class ItemConsolidatePage implements OnInit {
   private itemList: Line[] = [];
   private readonly vendors = new VendorList();
   private catalog = new ItemCatalog();
+  /** An attempt had no answer. */
+  private mayBeOrdered = false;
   /** The list before the user has changed anything in it. */
   private proposed = '[]';
 
@@ -144,8 +147,14 @@ export class ItemConsolidatePage implements OnInit {
     const hasFreeLine = lines.some((line) => numberOf(line.rate) <= 0);
     if (hasFreeLine && !(await this.ask('front_common.lbl_allowzerorate', 'front_common.lbl_confirmorder')))
       return;
+    const again = text('inventoryitem.lbl_save_twice');
+    if (this.mayBeOrdered && !(await unlessDismissed(this.zqAlert.confirm(again)))) return;
     await this.failures.attempt(async () => {
-      await this.poService.saveMarketListPo(consolidatedOrders(lines, this.catalog, storedMaster, author()));
+      const orders = consolidatedOrders(lines, this.catalog, storedMaster, author());
+      await this.poService.saveMarketListPo(orders).catch((failure: unknown) => {
+        this.mayBeOrdered ||= wentUnanswered(failure);
+        throw failure;
+      });
       await this.nav.setRoot('PurchaseOrderPage');
       this.zqAlert.showNotification(text('purchaseorder.lbl_purchaseordersuccesssave'), NOTICE_MS);
     });

@@ -7,7 +7,7 @@ import { allClosed, button, textsOf } from '../../testing/dialog-gestures.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { ItemConsolidatePage } from './item-consolidate.page.ts';
 
-it('orders what indents ask for, and keeps its edits when that is refused', async () => {
+it('orders what indents ask for, keeps its edits when that is refused, and asks after a lost answer', async () => {
   await page.viewport(1280, 800);
   await demo('table/stock_move', undefined, 'DELETE');
   await signIn('storeman');
@@ -27,11 +27,15 @@ it('orders what indents ask for, and keeps its edits when that is refused', asyn
   await expect.poll(() => textsOf('[data-label=Authorised]')).toEqual(['8.00 kg', '4.00 kg']);
   await page.getByRole('textbox', { name: 'Order quantity' }).first().fill('100');
   await expect.poll(() => textsOf('[data-label=Subtotal]')[0]).toBe('85.00');
-  await demo('faults', { path: 'inv_purchaseorder/save_ml_po', kind: 'reply', times: 1 });
+  for (const kind of ['reply', 'lose-request']) {
+    await demo('faults', { path: 'inv_purchaseorder/save_ml_po', kind, times: 1 });
+    await button('Purchase orders').click();
+    await button('OK').click();
+    await allClosed();
+  }
+  // Nobody knows whether the last ones have arrived.
   await button('Purchase orders').click();
-  await button('OK').click();
-  await allClosed();
-  await button('Purchase orders').click();
+  await button('Yes').click();
 
   await expect.poll(() => setRoot).toHaveBeenCalledExactlyOnceWith('PurchaseOrderPage');
   const orders = await demo<{ total: number }[]>('table/document?type=8&status=CREATED');
