@@ -35,10 +35,9 @@ test.beforeEach(async ({ page, office }) => {
 });
 
 test('lines are changed, held, saved, recalled, voided and paid', async ({ page, office }) => {
-  // The packing charge is due already.
-  await quickPay(page).click();
-  await expect(page.getByText('Add at least one item first.')).toBeVisible();
-  await answer(page, 'OK');
+  // The packing charge is due already, and nobody pays for that alone.
+  await expect(orderSide(page).locator('.total.grand')).toContainText('0.50');
+  await expect(quickPay(page)).toBeDisabled();
   for (const name of ['Garlic bread', 'Scotch egg', 'Garlic prawns', 'Patatas bravas', 'Lamb meatballs']) {
     await tile(page, name).click();
   }
