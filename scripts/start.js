@@ -12,6 +12,7 @@ const office = spawn(process.execPath, ['back-office/main.ts', ...options], {
 /** @type {import('node:child_process').ChildProcess | undefined} */
 let application;
 let officeAddress = '';
+let isStopping = false;
 
 office.stdout.on('data', (output) => {
   process.stdout.write(output);
@@ -22,7 +23,7 @@ office.stdout.on('data', (output) => {
 // The application outlives its back office, as it does in a restaurant.
 office.on('exit', (code) => {
   if (!application) process.exit(code || 1);
-  if (application.killed) return;
+  if (isStopping) return;
   const again = ['npm run back-office --', ...options, '--port', new URL(officeAddress).port].join(' ');
   console.log(`The demo back office has stopped. Start it again with: ${again}`);
 });
@@ -40,12 +41,15 @@ function startApplication() {
   });
   server.on('exit', (code) => {
     process.exitCode = code ?? 0;
+    // Its port is its own only once it has been built: another `npm start` may have been quicker.
+    if (!isStopping) console.log('The application has stopped. `npm start` begins again, on a free port.');
     stop();
   });
   return server;
 }
 
 function stop() {
+  isStopping = true;
   application?.kill();
   office.kill();
 }
