@@ -12,7 +12,7 @@ import {
 import { isLive, numberOf } from '../../src/services/inventory/engine/values.ts';
 import { paths, type Call } from '../core/paths.ts';
 import { asFields, asList, asText, parsed } from '../core/values.ts';
-import { money } from './documents.ts';
+import { money, unitPrice } from './documents.ts';
 import type { Movement } from './ledger.ts';
 import { items, units } from './tables.ts';
 import { defineVoucher } from './vouchers.ts';
@@ -57,7 +57,7 @@ export const counts = defineVoucher<PhysicalStockLine>({
       Counted: String(numberOf(line.physicalstock)),
       'Book stock': String(round4(bookStockInUnit(line) ?? 0)),
       Difference: String(round4(numberOf(line.quantity))),
-      Price: money(line.price),
+      Price: unitPrice(line.price),
       Amount: money(line.amount),
     })),
     totals: { Total: money(total) },

@@ -1,7 +1,7 @@
 import type { Numeric } from '../../src/core/records/values.ts';
 import { toDecimals } from '../../src/order/engine/amounts.ts';
 import type { DocumentLine } from '../../src/services/inventory/engine/records.ts';
-import { isLive, numberOf } from '../../src/services/inventory/engine/values.ts';
+import { isLive, numberOf, priceText } from '../../src/services/inventory/engine/values.ts';
 import { accounts } from '../accounts/tables.ts';
 import { reasons } from '../catalog/tables.ts';
 import { outlets, type Outlet, type User } from '../company/tables.ts';
@@ -58,6 +58,9 @@ export function kindOf<Body>(type: string): DocumentKind<Body> {
 }
 
 export const money = (amount: Numeric): string => toDecimals(numberOf(amount), currencyDigits());
+
+/** A gram's price has more decimals than the currency. */
+export const unitPrice = (price: Numeric): string => priceText(price, currencyDigits());
 export const supplierName = (id: string | undefined): string => accounts.get(id)?.business_name ?? '';
 export const outletName = (id: string | undefined): string => outlets.get(id)?.outlet_name ?? '';
 

@@ -16,6 +16,7 @@ import {
   saveDocument,
   supplierName,
   voidDocuments,
+  unitPrice,
 } from './documents.ts';
 
 const TYPES = [InventoryFolioType.marketList];
@@ -42,7 +43,7 @@ export const marketLists = defineKind<MarketListRecord>({
       Vendor: supplierName(line.vendor ?? ''),
       Quantity: String(numberOf(line.qty)),
       Unit: line.unit_name ?? '',
-      Price: money(line.rate),
+      Price: unitPrice(line.rate),
       Amount: money(line.subtotal),
     })),
     totals: { Total: money(total) },

@@ -23,6 +23,7 @@ import {
   setStatus,
   supplierName,
   voidDocuments,
+  unitPrice,
 } from './documents.ts';
 import { catalog, stockMoves, type StoredDocument } from './tables.ts';
 
@@ -35,7 +36,7 @@ export function pricedSheet(document: PricedDocument): Pick<Sheet, 'lines' | 'to
     Item: line.name,
     Quantity: line.unitunkid ? String(Number(line.qty)) : '',
     Unit: line.unit_name ?? '',
-    Price: money(line.rate),
+    Price: unitPrice(line.rate),
     'Line discount': money(line.discount.discountAmount),
     Amount: money(line.amount),
   }));

@@ -17,6 +17,7 @@ import {
   outletName,
   saveDocument,
   voidDocuments,
+  unitPrice,
   type DocumentKind,
 } from './documents.ts';
 
@@ -52,7 +53,7 @@ export function defineVoucher<Line extends VoucherLine>(
         Item: line.name,
         Quantity: String(numberOf(line.quantity)),
         Unit: line.unit_name ?? '',
-        Price: money(line.price),
+        Price: unitPrice(line.price),
         Amount: money(line.amount),
       })),
       totals: { Total: money(total) },
