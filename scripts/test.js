@@ -9,7 +9,7 @@ const STEPS = ['lint', 'types', 'node', 'unit', 'e2e'];
 const args = process.argv.slice(2);
 const paths = args.filter((arg) => !STEPS.includes(arg));
 const named = args.filter((arg) => STEPS.includes(arg));
-const chosen = named.length ? named : paths.length ? ['node', 'unit', 'e2e'] : STEPS;
+const chosen = named.length ? named : paths.length ? ['node', 'unit', 'e2e'] : [...STEPS];
 
 const unknown = paths.filter((path) => !existsSync(path));
 if (unknown.length) {
@@ -30,19 +30,9 @@ function onFiles(ending, command) {
 
 /** Where this run builds and leaves its screenshots: runs on paths may go on side by side. */
 let output = 'dist';
-
-/** `APP_DIR` names a build that is there already. @param {string[]} files */
-function stories(files) {
-  const commands = [];
-  if (paths.length) {
-    mkdirSync('dist', { recursive: true });
-    output = mkdtempSync('dist/run-');
-  }
-  if (!process.env['APP_DIR']) {
-    process.env['APP_DIR'] = `${output}/app/browser`;
-    commands.push(`node scripts/build.js ${output}/app`);
-  }
-  return [...commands, `playwright test --output ${output}/e2e ${files.join(' ')}`].join(' && ');
+if (paths.length) {
+  mkdirSync('dist', { recursive: true });
+  output = mkdtempSync('dist/run-');
 }
 
 const linted = paths.join(' ') || '.';
@@ -63,12 +53,19 @@ const stages = [
       ].join(' && '),
     types: () => 'tsc -p tsconfig.node.json && ngc -p tsconfig.app.json --noEmit',
     node: () => onFiles('.test.ts', (files) => `vitest run ${files.join(' ')}`),
+    build: () => onFiles('.e2e.ts', () => `node scripts/build.js ${output}/app`),
   },
   {
     unit: () => onFiles('.spec.ts', (files) => ['ng test --watch=false', ...files].join(' --include ')),
   },
-  { e2e: () => onFiles('.e2e.ts', stories) },
+  { e2e: () => onFiles('.e2e.ts', (files) => `playwright test --output ${output}/e2e ${files.join(' ')}`) },
 ];
+
+// The stories' build is made early, while a slow step leaves most processors idle. `APP_DIR` names one that is there.
+if (chosen.includes('e2e') && !process.env['APP_DIR']) {
+  process.env['APP_DIR'] = `${output}/app/browser`;
+  chosen.push('build');
+}
 
 const chromium = findChromium();
 if (chromium) process.env['CHROME_BIN'] = chromium;
