@@ -24,7 +24,7 @@ async function importStock(page: Page, rows: (string | number)[][]): Promise<voi
   await button(page, 'Import').click();
   await dialog(page).locator('[type=file]').setInputFiles({ name: 'stock.xlsx', mimeType: '', buffer });
   await expect(dialog(page)).toContainText(BREAD);
-  for (const step of ['Next', 'Next']) await answer(page, step);
+  await answer(page, 'Next');
   await idle(page);
 }
 
@@ -74,7 +74,7 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   await expect(line(waiter, BREAD)).toBeVisible();
 
   const count = async (stock: string) => {
-    await button(item(page, BREAD), '0.00').click();
+    await button(item(page, BREAD), '–').click();
     await page.getByRole('textbox', { name: 'Stock' }).fill(stock);
     await answer(page, 'SAVE');
   };

@@ -235,7 +235,7 @@ test.describe('in the web build', () => {
     const validate = async (lines: Cell[][]) => {
       await upload(page, writeWorkbook([COUNT_COLUMNS, ...lines]));
       await expect(wizard.locator('table')).toBeVisible();
-      for (const step of ['Next', 'Next']) await button(wizard, step).click();
+      await button(wizard, 'Next').click();
     };
     await openCountImport(page);
     expect(readWorkbook((await downloaded(page, 'Empty file to fill in')).buffer)[0]).toEqual(COUNT_COLUMNS);

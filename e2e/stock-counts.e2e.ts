@@ -44,7 +44,7 @@ async function importSheet(page: Page, rows: (string | number | null)[][]): Prom
     .locator('input[type=file]')
     .setInputFiles({ name: 'count.xlsx', mimeType: 'application/zip', buffer });
   await expect(page.locator('import table')).toBeVisible();
-  for (const step of ['Next', 'Next', 'Finish']) await inv.answer(page, step);
+  for (const step of ['Next', 'Finish']) await inv.answer(page, step);
 }
 
 test('a count is typed, imported, approved and processed @phone', async ({ page, office }) => {

@@ -92,6 +92,11 @@ export class ImportWizardModal extends Dialog<ImportResult> {
     return (this.invalidData && this.refused) || this.mapFieldsArr.data;
   }
 
+  /** From the start, when the columns bear the fields' names. */
+  private get isMapped(): boolean {
+    return this.mapFieldArrSelection.every(({ value }) => value);
+  }
+
   /** Undefined for a valid cell, and while validation runs. */
   protected problemOf(row: ImportRow, field: string): string | undefined {
     const message = row[`${field}_msg`];
@@ -122,8 +127,8 @@ export class ImportWizardModal extends Dialog<ImportResult> {
 
   protected next(): void {
     if (this.step === 1) this.warn('common.lbl16');
-    else if (this.step === 2) this.step = 3;
-    else if (this.step === 3) void this.validate();
+    else if (this.step === 2 && !this.isMapped) this.step = 3;
+    else if (this.step < 4) void this.validate();
     else if (!this.mapFieldsArr.is_validdata) this.warn('import.lbl_makeproperdata');
     else if (this.refused) this.close(this.mapFieldsArr);
   }
@@ -152,7 +157,7 @@ export class ImportWizardModal extends Dialog<ImportResult> {
   }
 
   private async validate(): Promise<void> {
-    if (this.mapFieldArrSelection.some(({ value }) => !value)) return this.warn('common.lbl18');
+    if (!this.isMapped) return this.warn('common.lbl18');
     const all = mapped(this.mapFieldsArr.data, this.mapFieldArrSelection);
     const rows = all.filter((row) => !isBlank(row, this.figure));
     if (!rows.length) return this.warn('import.lbl_nothing_filled_in');
