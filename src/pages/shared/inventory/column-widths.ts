@@ -14,9 +14,12 @@ const POINT = 0.5;
 /** Headings and hints are set smaller. */
 const SMALL = 0.95;
 
+/** In letters, of which some take the room of one and a half. */
+const wordLength = (word: string): number => word.length + (word.match(/[mw]/gi)?.length ?? 0) / 2;
+
 /** What a text needs where it may take two lines. */
 function inTwoLines(text: string): number {
-  const longestWord = Math.max(...text.split(' ').map((word) => word.length));
+  const longestWord = Math.max(...text.split(' ').map(wordLength));
   return LETTER * (text.length <= 8 ? text.length : Math.max(longestWord, text.length / 2 + 1));
 }
 
