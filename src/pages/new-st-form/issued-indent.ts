@@ -11,7 +11,7 @@ import { outletId, workingDay } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { TRANSFER } from '../shared/inventory/voucher-kinds.ts';
+import { transfersBetween } from '../shared/inventory/voucher-kinds.ts';
 
 /**
  * The indent that a transfer issues. Its lock can be taken over, and an indent that is issued in part stays approved:
@@ -24,8 +24,7 @@ export class IssuedIndent {
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
-  /** Nothing when they could not be read. */
-  private earlier?: VoucherRow[];
+  private earlier: VoucherRow[] = [];
 
   /** Without an indent there is nothing to watch. */
   constructor(indent: () => IndentRecord | undefined) {
@@ -33,7 +32,7 @@ export class IssuedIndent {
   }
 
   async open(): Promise<void> {
-    if (this.indent()) this.earlier = await this.transfers().catch(this.failures.log);
+    if (this.indent()) this.earlier = (await this.transfers().catch(this.failures.log)) ?? [];
   }
 
   /** Whether to go on with the save. */
@@ -50,9 +49,8 @@ export class IssuedIndent {
 
   /** The numbers of the transfers. */
   private async issuedSince(indentId: Id): Promise<string[]> {
-    const { earlier } = this;
-    if (!earlier) return [];
-    const isNew = (row: VoucherRow) => !earlier.some((one) => sameId(one.voucherunkid, row.voucherunkid));
+    const isNew = ({ voucherunkid: id }: VoucherRow) =>
+      !this.earlier.some((row) => sameId(row.voucherunkid, id));
     const rows = (await this.transfers()).filter(isNew);
     const records = await Promise.all(rows.map((row) => this.invApi.getVoucherRecord(row.voucherunkid)));
     return records
@@ -64,15 +62,11 @@ export class IssuedIndent {
   /** Today's, to the outlet that asked. */
   private transfers(): Promise<VoucherRow[]> {
     return this.invApi.getInvVoucherList({
+      ...transfersBetween(outletId(), this.indent()?.indent_detail.outletunkid ?? ''),
       contractunkid: '',
       totalRecords: 0,
       filterdateYMD: workingDay(),
       showvoid: 0,
-      blockdiv: false,
-      searchtext: '',
-      outletunkid: outletId(),
-      to_outletunkid: this.indent()?.indent_detail.outletunkid,
-      foliotypeunkid: TRANSFER.lockType,
     });
   }
 }

@@ -19,7 +19,7 @@ import {
 } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
-import { TRANSFER } from '../shared/inventory/voucher-kinds.ts';
+import { TRANSFER, transfersBetween } from '../shared/inventory/voucher-kinds.ts';
 import { voucherRegister } from '../shared/inventory/voucher-register.ts';
 
 /** The register of stock transfers: what this outlet has sent, and what is sent to it. */
@@ -44,14 +44,8 @@ export class StockTransferPage implements OnInit {
     statuses: { PENDING: 'Pending', RECEIVED: 'Received' },
     voidedText: { found: text('inventoryitem.lbl_stocktransfervoid') },
     request: (query) => {
-      const { from: outletunkid, to: to_outletunkid } = endsOf(query);
-      return {
-        blockdiv: false,
-        searchtext: '',
-        outletunkid,
-        to_outletunkid,
-        foliotypeunkid: TRANSFER.lockType,
-      };
+      const { from, to } = endsOf(query);
+      return transfersBetween(from, to);
     },
     partyOf: otherEnd,
     columns: () => Object.values(voucherColumns()),

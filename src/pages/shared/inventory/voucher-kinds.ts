@@ -1,5 +1,5 @@
 import { Privilege as P } from '../../../core/privileges.ts';
-import { sameId } from '../../../core/records/values.ts';
+import { sameId, type Id } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import {
   InventoryFolioType as Type,
@@ -55,6 +55,15 @@ export const TRANSFER = {
   printAs: 'stocktransfer',
   rights: { edit: P.editTransfer, void: P.voidTransfer, print: P.printTransfer, date: P.dateTransfer },
 } as const;
+
+/** What the list's request says of transfers from one outlet to another; "0" is any. */
+export const transfersBetween = (outletunkid: Id, to_outletunkid: Id) => ({
+  blockdiv: false,
+  searchtext: '',
+  outletunkid,
+  to_outletunkid,
+  foliotypeunkid: TRANSFER.lockType,
+});
 
 export type VoucherKind = typeof COUNT | typeof ADJUSTMENT | typeof MANUFACTURE | typeof TRANSFER;
 
