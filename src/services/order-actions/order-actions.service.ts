@@ -7,7 +7,7 @@ import { text } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { OrderPrinter, SettlementDialog } from '../../order/ports.ts';
-import { NOT_SYNCHRONISED, type OrderRef } from '../../order/roads/recall-road.ts';
+import type { OrderRef } from '../../order/roads/recall-road.ts';
 import type { SelectedOrder } from '../../order/roads/void.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -78,7 +78,8 @@ export class OrderActions {
     { toSettle = false } = {},
   ): Promise<OrderRecord[] | undefined> {
     const foliounkids = keys.map(({ foliounkid }) => foliounkid);
-    if (!foliounkids.every(Boolean)) return void this.failures.tell('Warning', NOT_SYNCHRONISED);
+    if (!foliounkids.every(Boolean))
+      return void this.failures.tell('Warning', text('order.lbl_changes_on_device'));
     if (!this.checkSaved(foliounkids)) return undefined;
     const foliounkid = foliounkids.join();
     const orders = await this.failures.attempt(async () => {

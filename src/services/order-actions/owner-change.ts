@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { TransactionLockService } from '../../order/api/transaction-lock.service.ts';
 import { RecallRoad } from '../../order/roads/recall-road.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -39,14 +40,15 @@ export class OwnerChange {
     const picked = await unlessDismissed(this.modalCtrl.pickOne({ title: 'Select User', data }));
     if (!picked?.id) return false;
     const transfer = () => this.transferOrders(picked.user, folioList(orders));
-    if (!(await this.failures.attempt(transfer, { fallback: 'The owner was not changed.' }))) return false;
+    if (!(await this.failures.attempt(transfer, { fallback: text('order.lbl_owner_not_changed') })))
+      return false;
     this.zqAlert.showNotification('Successfully changed the ownership!');
     return true;
   }
 
   private async possibleOwners(orders: readonly OwnedOrder[]): Promise<ActiveShiftUserRow[]> {
     if (orders.some(({ foliounkid }) => !foliounkid)) {
-      throw new Refusal('This order is only on this device so far. Synchronise first.');
+      throw new Refusal(text('order.lbl_only_on_device'));
     }
     await this.recallRoad.checkSynchronised(folioList(orders));
     await this.transactionLockService.canContinueNetLock(folioList(orders));

@@ -3,6 +3,8 @@ import { sameId } from '../../core/records/values.ts';
 import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 
+export type Settling = 'quickPay' | 'settleOrderWithPrint' | 'settleOrderWithNoPrint';
+
 /** An open order that is new or changed. Its identity is `modified.guestdata.guestunkid`. */
 export interface UnsavedOrderEntry {
   modified: OrderRecord;
@@ -10,6 +12,8 @@ export interface UnsavedOrderEntry {
   original: OrderRecord;
   /** The lines as they were at the last attempt to save them. */
   attempted?: OrderItemLine[];
+  /** How its payment was being saved. If that was cut off, the receipt is still to come. */
+  settling?: Settling;
   /** In the record store: company, outlet and user of the screen that had it open. */
   owner?: string;
   /** In the record store: the browser tab that has it open. */
