@@ -82,8 +82,7 @@ export class DiscountVoids {
   private async askConfirmationForRemoveTaxExempt(ask: boolean): Promise<boolean> {
     if (!ask) return false;
     const [question, title] = [text('order.lbl_taxExemptedMsg'), text('order.lbl_taxExempted')];
-    const no = { cancelButton: text('front_common.lbl_no') };
-    return !!(await unlessDismissed(this.zqAlert.confirm(question, title, no)));
+    return !!(await unlessDismissed(this.zqAlert.confirm(question, title, { orNo: true })));
   }
 }
 

@@ -110,8 +110,7 @@ export class NewGrnFormPage implements OnInit {
     const order = isFromOrder ? this.receivedOrder : undefined;
     if (!(await this.fitsInStock()) || (order && !(await this.isStillDue(order)))) return false;
     // "Cancel" would promise that nothing is saved.
-    const no = { cancelButton: text('front_common.lbl_no') };
-    const ask = () => unlessDismissed(this.zqAlert.confirm(ALL_RECEIVED, 'Mark complete', no));
+    const ask = () => unlessDismissed(this.zqAlert.confirm(ALL_RECEIVED, 'Mark complete', { orNo: true }));
     receipt.order_detail.mark_po_complete =
       !!order && completesOrder(receipt) && this.poService.mayComplete && !!(await ask());
     return true;

@@ -104,9 +104,8 @@ export class PaymentTaking {
   }
 
   private async finishWithoutPayment(): Promise<SettlementResult | undefined> {
-    const no = { cancelButton: text('front_common.lbl_no') };
-    const question = this.zqAlert.confirm(text('front_common.lbl_zeroamountreceipt'), undefined, no);
-    const wanted = await unlessDismissed(question);
+    const question = text('front_common.lbl_zeroamountreceipt');
+    const wanted = await unlessDismissed(this.zqAlert.confirm(question, undefined, { orNo: true }));
     if (wanted === undefined) return undefined;
     this.open.order.guestdata.generateReceiptNo = wanted ? 1 : 0;
     return this.saveChanges();

@@ -79,8 +79,7 @@ export class RoomPayment {
   private async askAboutGuest(header: OrderHeader, stay: ChosenRoom): Promise<boolean | undefined> {
     if (header.ordertype !== 'ROOMSERVICE') {
       const question = 'Do you want to save room information for this order?';
-      const no = { cancelButton: text('front_common.lbl_no') };
-      return unlessDismissed(this.zqAlert.confirm(question, undefined, no));
+      return unlessDismissed(this.zqAlert.confirm(question, undefined, { orNo: true }));
     }
     if (sameId(header.linkmasterunkid, stay.linkmasterunkid)) return false;
     const room = (number: string) => `<b>${text('front_common.lbl_roomno')} ${escapeHtml(number)}</b>`;

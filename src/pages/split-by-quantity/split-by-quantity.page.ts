@@ -78,7 +78,7 @@ export class SplitByQuantityPage extends Dialog<SplitMergeTransferSet> implement
   }
 
   private ask(question: string, title: string): Promise<boolean> {
-    return this.zqAlert.confirm(question, title, { cancelButton: text('front_common.lbl_no') });
+    return this.zqAlert.confirm(question, title, { orNo: true });
   }
 
   /** A message that names the splits which pass the test; empty when none does. */

@@ -86,7 +86,6 @@ export class TransferByQuantityPage extends Dialog<Pair> implements OnInit {
   }
 
   private ask(message: string): Promise<boolean> {
-    const no = { cancelButton: text('front_common.lbl_no') };
-    return this.zqAlert.confirm(message, text('front_common.lbl_confirmation'), no);
+    return this.zqAlert.confirm(message, text('front_common.lbl_confirmation'), { orNo: true });
   }
 }

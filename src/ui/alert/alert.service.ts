@@ -72,14 +72,15 @@ export class AlertService {
     return typeof options.secondaryButton === 'string' ? result : result.action;
   }
 
-  /** The usual question: true for "Yes", false for "Cancel" or what stands in its place. */
+  /** The usual question: true for "Yes", false for "Cancel", or for "No" where something happens either way. */
   confirm(
     message: string,
     title = text('front_common.lbl_confirm'),
-    options: Pick<ConfirmationOptions, 'cancelButton' | 'danger'> = {},
+    { orNo = false, danger = false } = {},
   ): Promise<boolean> {
     const primaryButton = text('front_common.lbl_yes', 'Yes');
-    return this.askConfirmation({ title, message, primaryButton, ...options });
+    const cancelButton = orNo ? text('front_common.lbl_no', 'No') : '';
+    return this.askConfirmation({ title, message, primaryButton, cancelButton, danger });
   }
 
   /** Two courses of action: `data` is "button1" or "button2", `action` false on cancel. */

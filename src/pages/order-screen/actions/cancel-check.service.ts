@@ -48,9 +48,8 @@ export class CancelCheck {
   }
 
   private confirmBox(): Promise<boolean | undefined> {
-    const options = { cancelButton: text('front_common.lbl_no'), danger: true };
     const [question, title] = [text('common.lbl_confirm_for_leave'), text('common.lbl_confirm_leave')];
-    return unlessDismissed(this.zqAlert.confirm(question, title, options));
+    return unlessDismissed(this.zqAlert.confirm(question, title, { orNo: true, danger: true }));
   }
 
   private async checkCancelReason(order: OrderRecord): Promise<boolean> {

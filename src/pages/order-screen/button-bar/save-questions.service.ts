@@ -61,7 +61,6 @@ export class SaveQuestions {
 
   /** Undefined when the question was closed without an answer. */
   confirm(message: string): Promise<boolean | undefined> {
-    const no = { cancelButton: text('front_common.lbl_no') };
-    return unlessDismissed(this.zqAlert.confirm(message, undefined, no));
+    return unlessDismissed(this.zqAlert.confirm(message, undefined, { orNo: true }));
   }
 }

@@ -214,9 +214,8 @@ export class PricedEditor {
   private async askPriceUpdateVendorWise(): Promise<void> {
     const lines = this.options.document().item_detail.filter(isLive);
     if (!this.options.useVendorPrice || !lines.length) return;
-    const no = { cancelButton: text('front_common.lbl_no') };
-    const question = this.zqAlert.confirm(text('purchaseorder.lbl_applyvendorprice'), undefined, no);
-    if (!(await unlessDismissed(question))) return;
+    const question = text('purchaseorder.lbl_applyvendorprice');
+    if (!(await unlessDismissed(this.zqAlert.confirm(question, undefined, { orNo: true })))) return;
     const prices = await this.loader.during(() => this.loadVendorCatalog());
     for (const line of lines) {
       const listed = prices.find((row) => sameId(row.id, line.linkmappingunkid));
