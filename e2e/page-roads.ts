@@ -46,44 +46,54 @@ export const BAR = {
 export const STORE = {
   ReportPage: ['page-report', 'Menu', 'Reports'],
   PurchaseOrderPage: ['page-purchase-order', 'Menu', 'Purchase orders'],
-  NewPoFormPage: ['page-new-po-form', 'Menu', 'Purchase orders', 'page-purchase-order [title=Add]'],
+  NewPoFormPage: ['page-new-po-form', 'Menu', 'Purchase orders', 'page-purchase-order [title^=Add]'],
   GoodReceiptNotePage: ['page-good-receipt-note', 'Menu', 'Goods receipt'],
-  NewGrnFormPage: ['page-new-grn-form', 'Menu', 'Goods receipt', 'page-good-receipt-note [title=Add]'],
+  NewGrnFormPage: ['page-new-grn-form', 'Menu', 'Goods receipt', 'page-good-receipt-note [title^=Add]'],
   GoodsReturnPage: ['page-goods-return', 'Menu', 'Goods return'],
   NewGoodsReturnFormPage: [
     'page-new-goods-return-form',
     'Menu',
     'Goods return',
-    'page-goods-return [title=Add]',
+    'page-goods-return [title^=Add]',
   ],
   IndentPage: ['page-indent', 'Menu', 'Indent'],
-  NewIndentFormPage: ['page-new-indent-form', 'Menu', 'Indent', 'page-indent [title=Add]'],
+  NewIndentFormPage: ['page-new-indent-form', 'Menu', 'Indent', 'page-indent [title^=Add]'],
   StockTransferPage: ['page-stock-transfer', 'Menu', 'Stock transfer'],
-  NewStockTransferFormPage: ['page-new-st-form', 'Menu', 'Stock transfer', 'page-stock-transfer [title=Add]'],
+  NewStockTransferFormPage: [
+    'page-new-st-form',
+    'Menu',
+    'Stock transfer',
+    'page-stock-transfer [title^=Add]',
+  ],
   PhysicalStockPage: ['page-physical-stock', 'Menu', 'Physical stock'],
-  NewPhysicalStockFormPage: ['page-new-ps-form', 'Menu', 'Physical stock', 'page-physical-stock [title=Add]'],
+  NewPhysicalStockFormPage: [
+    'page-new-ps-form',
+    'Menu',
+    'Physical stock',
+    'page-physical-stock [title^=Add]',
+  ],
   InvVoucherExportComponent: [
     'inv-voucher-export',
     'Menu',
     'Physical stock',
-    'page-physical-stock [title="Export items"]',
+    'page-physical-stock [title^=Export]',
   ],
   StockAdjustmentPage: ['page-stock-adjustment', 'Menu', 'Stock adjustment'],
   NewStockAdjustmentFormPage: [
     'page-new-sa-form',
     'Menu',
     'Stock adjustment',
-    'page-stock-adjustment [title=Add]',
+    'page-stock-adjustment [title^=Add]',
   ],
   ManufacturingPage: ['page-manufacturing', 'Menu', 'Manufacturing'],
   NewManufactureFormPage: [
     'page-new-manufacture-form',
     'Menu',
     'Manufacturing',
-    'page-manufacturing [title=Add]',
+    'page-manufacturing [title^=Add]',
   ],
   MarketListPage: ['page-market-list', 'Menu', 'Market list'],
-  NewMarketListFormPage: ['page-new-ml-form', 'Menu', 'Market list', 'page-market-list [title=Add]'],
+  NewMarketListFormPage: ['page-new-ml-form', 'Menu', 'Market list', 'page-market-list [title^=Add]'],
   ItemConsolidatePage: [
     'page-item-consolidate',
     'Menu',
@@ -97,7 +107,7 @@ export const STORE = {
 /** Runs in any browser's page: presses what the step names, and tells whether a finger could reach it. */
 export const pressing = (step: string): string => `(() => {
   const sought = ${JSON.stringify(step)};
-  const named = (one) => (one.ariaLabel || one.title || one.innerText.trim()) === sought;
+  const named = (one) => (one.ariaLabel || one.title || one.innerText.trim()).replace(/\\p{Script=Greek}/gu, '') === sought;
   const found = ${/[.[]/.test(step)}
     ? [...document.querySelectorAll(sought)]
     : [...document.querySelectorAll('button:enabled, ion-button, [role=option]')].filter(named);

@@ -41,8 +41,8 @@ export async function submitLogin(page: Page, user: string, password?: string): 
 /** Through the real screens, shift and outlet choice included, until the first page stands. */
 export async function signIn(page: Page, user = 'manager', options: SignInOptions = {}): Promise<void> {
   await submitLogin(page, user, options.password);
-  const shift = page.getByRole('button', { name: /^(Start new shift|Continue)$/i });
-  const enter = button(page, 'Get me in');
+  const shift = page.getByRole('button', { name: /^(Start\S* new\S* shift|Continue)\S*$/i });
+  const enter = page.getByRole('button', { name: /^Get\S* me\S* in\S*$/ });
   await expect(shift.or(enter).or(firstPage(page)).first()).toBeVisible();
   if (await shift.isVisible()) {
     await shift.click();
@@ -78,7 +78,7 @@ async function choose(page: Page, label: string, wanted?: string): Promise<void>
   const picker = page.getByRole('button', { name: new RegExp(`^${label}`) });
   if (!(await picker.isVisible())) return;
   const shown = await picker.innerText();
-  if (wanted ? shown.includes(wanted) : !shown.includes(`Select ${label}`)) return;
+  if (wanted ? shown.includes(wanted) : !new RegExp(`Select\\S* ${label}`).test(shown)) return;
   await picker.click();
   await page.getByRole('option', { name: wanted }).first().click();
   await expect(page.getByRole('dialog')).toHaveCount(0);

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { text } from '../core/texts/text.ts';
 import { DesktopShell } from '../platform/desktop-shell.ts';
 import { InAppBrowser, isWebAddress } from '../platform/in-app-browser.ts';
 import { AlertService } from './alert/alert.service.ts';
@@ -11,7 +12,7 @@ export class ExternalLinks {
   private readonly zqAlert = inject(AlertService);
 
   open(url = ''): void {
-    if (!isWebAddress(url)) this.zqAlert.showNotification("This page can't be opened at the moment.");
+    if (!isWebAddress(url)) this.zqAlert.showNotification(text('front_common.lbl_page_unavailable'));
     else if (!this.desktopShell.send('open-url-default', { url })) this.inAppBrowser.openInSystem(url);
   }
 }

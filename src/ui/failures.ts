@@ -63,7 +63,7 @@ export class Failures {
   reportUnsaved(failure: unknown): void {
     this.log(failure);
     if (!isEndedSession(failure))
-      this.tell('Error While saving Order', messageOf(failure) || 'The order was not saved.');
+      this.tell('Error While saving Order', messageOf(failure) || text('order.lbl_not_saved'));
   }
 
   /** Does the work under the loader. When it fails, that is reported and the answer is undefined. */

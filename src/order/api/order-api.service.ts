@@ -8,6 +8,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import type { VoidedOrderNotice } from '../../core/guest-message.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import type { Numeric } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { OrderDataFilter } from '../engine/order-data-filter.ts';
 import { ABSORBED, type ContactlessData, type OrderRecord, type VoidKind } from '../engine/order-record.ts';
 import { readOrder } from '../engine/read-order.ts';
@@ -58,7 +59,7 @@ export class OrderApiService {
     const orders = await this.getmultiOrderData(foliounkid);
     if (foliounkid.includes(',')) return orders;
     const order = orders.at(0);
-    if (!order) throw new Refusal('This order was not found.');
+    if (!order) throw new Refusal(text('order.lbl_not_found'));
     return order;
   }
 

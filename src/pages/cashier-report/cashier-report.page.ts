@@ -17,6 +17,7 @@ import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { DATE_RANGE, FilterForm } from '../shared/report-filters/filter-form.ts';
 import { OptionLists } from '../shared/report-filters/option-lists.ts';
 import { ReportFiltersComponent } from '../shared/report-filters/report-filters.component.ts';
@@ -34,6 +35,7 @@ const DATE_FIELDS = ['date', 'startDate', 'endDate'];
     IconDirective,
     IonButton,
     IonContent,
+    NotLoadedComponent,
     ReportFiltersComponent,
     TextPipe,
   ],

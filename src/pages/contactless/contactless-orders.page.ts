@@ -64,7 +64,7 @@ export class ContactlessOrdersPage implements OnInit {
   private readonly nav = inject(NavigatorService);
   private readonly failures = new Failures('CONTACTLESS');
   private readonly rights = new Common().orderPrivilege();
-  private counts: QueueCounts = {};
+  private counts?: QueueCounts;
   private isActing = false;
 
   protected readonly tabs = TABS.map((tab) => ({ tab, caption: `common.lbl_${tab}` as const }));
@@ -98,7 +98,8 @@ export class ContactlessOrdersPage implements OnInit {
     this.getCLDOrders();
   }
 
-  protected countOf(tab: Tab): number {
+  protected countOf(tab: Tab): number | undefined {
+    if (!this.counts) return undefined;
     const counts = tab === 'all' ? Object.values(this.counts) : [this.counts[tab]];
     return counts.reduce((sum: number, count) => sum + (Number(count) || 0), 0);
   }

@@ -11,9 +11,9 @@ import {
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { DashboardSection, type Load } from './dashboard-section.ts';
 import { endingOn, hourLabel, outletShares, type ShareList, summaryGroups } from './dashboard.rules.ts';
-import { NotLoadedComponent } from './not-loaded.component.ts';
 import { SalesChartComponent } from './sales-chart.component.ts';
 import { amountsOf, type SalesChart } from './sales-chart.ts';
 import { ShareBarsComponent } from './share-bars.component.ts';

@@ -10,6 +10,7 @@ import {
 } from '../../services/dashboard/dashboard-rows.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import type { ChartSection } from './chart-detail.page.ts';
@@ -26,7 +27,6 @@ import {
   type ShareList,
   variableShares,
 } from './dashboard.rules.ts';
-import { NotLoadedComponent } from './not-loaded.component.ts';
 import { PaymentOverviewComponent } from './payment-overview.component.ts';
 import { SalesChartComponent } from './sales-chart.component.ts';
 import { amountsOf, type SalesChart } from './sales-chart.ts';

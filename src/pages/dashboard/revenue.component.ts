@@ -7,9 +7,9 @@ import {
   rowsOf,
   type SalesStatisticRow,
 } from '../../services/dashboard/dashboard-rows.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { DashboardSection, type Load } from './dashboard-section.ts';
 import { weekEnds, weekLabel } from './dashboard.rules.ts';
-import { NotLoadedComponent } from './not-loaded.component.ts';
 import { SalesChartComponent } from './sales-chart.component.ts';
 import { amountsOf, type SalesChart } from './sales-chart.ts';
 import { SignedAmountPipe } from './signed-amount.pipe.ts';

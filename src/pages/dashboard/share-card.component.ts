@@ -2,8 +2,8 @@ import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { text } from '../../core/texts/text.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { type DashboardShareRow, ratio, type ShareList } from './dashboard.rules.ts';
-import { NotLoadedComponent } from './not-loaded.component.ts';
 import { SignedAmountPipe } from './signed-amount.pipe.ts';
 
 /** A list with its total and one bar cut by its shares; or, `byQuantity`, items with quantity and unit price. */

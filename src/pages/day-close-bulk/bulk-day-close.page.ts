@@ -12,6 +12,7 @@ import { NavigatorService } from '../../shell/navigator.service.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { UnsentWork } from '../shared/unsent-work.service.ts';
 import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
 
@@ -23,6 +24,7 @@ import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.comp
     IconDirective,
     IonButton,
     IonContent,
+    NotLoadedComponent,
     SignedInUsersComponent,
     TakesMoneyDirective,
     TextPipe,

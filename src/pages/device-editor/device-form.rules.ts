@@ -1,4 +1,5 @@
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
+import type { TextKey } from '../../core/texts/text.ts';
 import {
   allTemplateSame,
   settingOf,
@@ -32,7 +33,7 @@ export interface DeviceForm {
 
 export const CUSTOM_CODE = 'customcdc';
 const SERVICE_PORT = '8006';
-const REQUIRED = 'Required';
+const REQUIRED: TextKey = 'front_common.lbl_required';
 /** Template names and the like, which older settings pages left on the rows. */
 const DISPLAY_FIELD =
   /^(type|allTemplateSame|virtualdevice|(dinein|takeaway|roomservice|delivery|nocharge)(gc)?template)$/;
@@ -77,7 +78,7 @@ export function shownFields({ printer_type, methods }: DeviceForm): MethodField[
 }
 
 /** What stands in the way of saving, by the field's name. */
-export function problemsOf(kind: string, form: DeviceForm): Partial<Record<string, string>> {
+export function problemsOf(kind: string, form: DeviceForm): Partial<Record<string, TextKey>> {
   if (!form.printer_type) return { printer_type: REQUIRED };
   const needed: [string, unknown][] = shownFields(form)
     .filter(({ input }) => input !== 'check' && input !== 'copies')
@@ -87,11 +88,11 @@ export function problemsOf(kind: string, form: DeviceForm): Partial<Record<strin
   if (kind === 'CASHDRAWER' && form.cashdrawer_code_type === CUSTOM_CODE)
     needed.push(['cashdrawer_code', form.cashdrawer_code]);
 
-  const problems: Record<string, string> = {};
+  const problems: Record<string, TextKey> = {};
   for (const [name, value] of needed) {
-    const text = typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-    if (!text.trim()) problems[name] = REQUIRED;
-    else if (name.endsWith('ip') && !ipv4Validator(text)) problems[name] = 'An address such as 192.168.1.50';
+    const typed = typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+    if (!typed.trim()) problems[name] = REQUIRED;
+    else if (name.endsWith('ip') && !ipv4Validator(typed)) problems[name] = 'terminal.lbl_address_needed';
   }
   return problems;
 }

@@ -112,7 +112,10 @@ export class PeripheralDeviceModal extends Dialog<{ action: 'SAVE' | 'CANCEL' }>
   }
 
   protected get problems(): Partial<Record<string, string>> {
-    return this.submitted ? problemsOf(this.kind.type, this.printerDevices) : {};
+    const found = this.submitted ? problemsOf(this.kind.type, this.printerDevices) : {};
+    return Object.fromEntries(
+      Object.entries(found).map(([name, caption]) => [name, caption && text(caption)]),
+    );
   }
 
   protected get hasVirtualDevice(): boolean {
@@ -152,8 +155,7 @@ export class PeripheralDeviceModal extends Dialog<{ action: 'SAVE' | 'CANCEL' }>
     this.multiClick = withTemplates !== undefined;
     if (!this.multiClick) return;
     this.close({ action: 'SAVE' });
-    if (!withTemplates)
-      this.failures.tell('Warning', 'The device is saved. Please sign in again to load its print templates.');
+    if (!withTemplates) this.failures.tell('Warning', text('terminal.lbl_sign_in_for_templates'));
   }
 
   /** Through what the form holds, valid or not. */

@@ -40,14 +40,14 @@ export class FloorState {
   private readonly readPending = pendingOrders('_getOrders');
   private pending: QueueEntry[] = [];
   private orderList: TableOrders = {};
-  /** The tables in sight show orders; what changes them needs no loader. */
-  private isKnown = false;
   private unsaved: OrderRecord[] = [];
   private floorId: Id = '';
   private firstLoad?: Promise<void>;
   private startedLoads = 0;
   private shownLoad = 0;
 
+  /** The tables in sight show orders; what changes them needs no loader. */
+  isKnown = false;
   /** After each load that brought orders. */
   readonly loaded = new Subject<void>();
   tables: TableTile[] = [];

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { ApiService } from '../../core/api/api.service.ts';
@@ -7,6 +6,7 @@ import { DatabaseService } from '../../core/database/database.service.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { type AppLinks, type DeviceGroup, deviceGroups, type Download } from './download-cards.ts';
@@ -15,7 +15,7 @@ import { DownloadModelPage } from './download-model.page.ts';
 /** The applications that belong with this one, by kind of device. */
 @Component({
   selector: 'page-download-application',
-  imports: [HeaderComponent, IonButton, IonContent, IconDirective, IonSpinner, TextPipe],
+  imports: [HeaderComponent, IonContent, IconDirective, IonSpinner, NotLoadedComponent, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './download-application.page.html',
 })

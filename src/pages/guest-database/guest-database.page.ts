@@ -89,7 +89,7 @@ export class GuestDatabasePage implements OnInit {
     read: (filter, page) => this.readPage(filter, page),
     keyOf: (row) => row.guestunkid,
     onFailure: (failure) => {
-      Object.assign(this.list, { rows: [], total: 0 });
+      Object.assign(this.list, { rows: [], total: undefined });
       this.failures.log(failure);
     },
   });

@@ -33,7 +33,7 @@ export class ContactlessButtonComponent implements OnInit {
   protected readonly cld = inject(ContactlessOrderService);
   private readonly nav = inject(NavigatorService);
   private readonly log = new Failures('CONTACTLESS').log;
-  protected pending = 0;
+  protected pending?: number;
 
   constructor() {
     onQueueChange(() => {

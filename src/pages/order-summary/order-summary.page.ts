@@ -118,7 +118,8 @@ export class OrderSummaryPage implements OnInit, DoCheck {
       failure instanceof Refusal ? this.failures.report(failure) : this.failures.log(failure),
   });
   protected columns: OrderColumn[] = this.orderColumns.shown(this.list.filter.order_type);
-  private counts: OrderCounts = {};
+  private counts?: OrderCounts;
+  private isOfDevice = false;
   /** The day shown has no running orders, so "All" stands in for "Running". */
   private isTurned = false;
   private followedRows?: OrderListRow[];
@@ -157,14 +158,16 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     if (this.list.rows !== this.followedRows) this.selection.follow((this.followedRows = this.list.rows));
   }
 
-  protected countOf(tab: OrderStatusFilter): number {
-    return countOf(tab, this.counts, this.rights);
+  protected countOf(tab: OrderStatusFilter): number | undefined {
+    return this.counts && countOf(tab, this.counts, this.rights);
   }
 
-  protected load(change?: Partial<OrderListFilter>): Promise<boolean> {
+  protected async load(change?: Partial<OrderListFilter>): Promise<boolean> {
     this.isTurned = false;
     this.followDay();
-    return this.counted(this.list.load({ ...change, selectall: this.selection.isAll }));
+    const isLoaded = await this.counted(this.list.load({ ...change, selectall: this.selection.isAll }));
+    if (this.list.state === 'failed') this.counts = undefined;
+    return isLoaded;
   }
 
   protected refresh(): Promise<boolean> {
@@ -261,19 +264,20 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   ): Promise<Page<OrderListRow>> {
     const searchField = this.columns.map(({ id }) => id).join();
     const request = { ...filter, searchField, page_no: offset + 1, page_size: size };
-    const { list, count, pageLength } = await this.orderListService.getList(request);
+    const { list, count, pageLength, isOfDevice = false } = await this.orderListService.getList(request);
+    this.isOfDevice = isOfDevice;
     return { rows: list, total: count, length: pageLength };
   }
 
-  /** The tabs' counts follow every load that has come through. */
+  /** The tabs' counts follow every load that has come through. Those of another filter would be wrong. */
   private async counted(load: Promise<boolean>): Promise<boolean> {
     if (!(await load)) return false;
     const { filter } = this.list;
     const { searchText, selectall, ...request } = filter;
-    this.orderListService
-      .getOrderCount(request)
-      .then(({ cnt }) => cnt && filter === this.list.filter && (this.counts = cnt))
-      .catch(this.failures.log);
+    void this.orderListService
+      .getOrderCount(request, this.isOfDevice)
+      .catch(this.failures.log)
+      .then((reply) => filter === this.list.filter && (this.counts = reply?.cnt));
     return true;
   }
 }

@@ -180,7 +180,7 @@ export class SummaryActions {
   private areSaved(rows: OrderListRow[]): boolean {
     return (
       rows.every(({ foliounkid }) => foliounkid) ||
-      this.failures.refusal('Warning', 'This order is only on this device so far. Synchronise first.')
+      this.failures.refusal('Warning', text('order.lbl_only_on_device'))
     );
   }
 }

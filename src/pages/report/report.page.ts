@@ -20,6 +20,7 @@ import { Failures } from '../../ui/failures.ts';
 import { FormPickComponent } from '../../ui/fields/form-pick.component.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import type { TemplateAction } from '../report-template/custom-report-template.modal.ts';
 import { ReportFiltersComponent } from '../shared/report-filters/report-filters.component.ts';
 import { ReportPrinterService } from '../shared/report-filters/report-printer.service.ts';
@@ -48,6 +49,7 @@ const ACTION_CAPTIONS: Partial<Record<string, TextKey>> = {
     IconDirective,
     IonButton,
     IonContent,
+    NotLoadedComponent,
     ReportFiltersComponent,
     SearchFieldComponent,
     TextPipe,

@@ -23,6 +23,7 @@ import { EndedShift } from '../../shell/session/ended-shift.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -49,6 +50,7 @@ const MOVEMENTS = [
     IconDirective,
     IonButton,
     IonContent,
+    NotLoadedComponent,
     ShiftFiguresComponent,
     TextPipe,
   ],

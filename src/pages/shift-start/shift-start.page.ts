@@ -6,7 +6,7 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { LoginResult, ShiftData } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { TextPipe } from '../../core/texts/text.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -76,7 +76,7 @@ export class ShiftStartPage implements OnInit, ViewDidEnter {
     if (isAccepted(reply, 'Success')) return this.goOnWith(reply.startdbtime);
     if (await this.findRunningShift()) return;
     const refusal = new Refusal(messageOf(reply), reply);
-    this.failures.report(refusal, { title: 'Shift', fallback: 'The shift could not be started.' });
+    this.failures.report(refusal, { title: 'Shift', fallback: text('shiftmanagement.lbl_not_started') });
   }
 
   /** One that a manager has started meanwhile, or a request whose answer was lost. */

@@ -89,7 +89,7 @@ export class TransactionLockModal extends Dialog<never> implements OnInit {
       outletunkid: new Common().getOutletID(),
       page_no: offset + 1,
       page_size: size,
-      total: this.list.total,
+      total: this.list.total ?? 0,
       count: this.list.rows.length,
       selectedAll,
       selectedCount,

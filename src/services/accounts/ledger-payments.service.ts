@@ -215,7 +215,7 @@ export class LedgerPayments {
     const answer = await unlessDismissed(
       this.zqAlert.askConfirmation({
         title: 'Error',
-        message: escapeHtml(`${nameOf(kept)}: The payment was not saved. ${reason}`),
+        message: escapeHtml(`${nameOf(kept)}: ${text('accountlookup.lbl_payment_not_saved')} ${reason}`),
         primaryButton: 'Retry',
         ...(!isRefused && { cancelButton: text('front_common.lbl_later') }),
       }),

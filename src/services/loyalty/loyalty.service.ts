@@ -21,6 +21,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { escapeHtml } from '../../ui/html.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { PaymentJournal } from '../settlement/payment-journal.ts';
 import {
   type Claim,
   discountFor,
@@ -56,6 +57,7 @@ export class LoyaltyService {
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly itemService = inject(ItemService);
+  private readonly journal = inject(PaymentJournal);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly failures = new Failures('LOYALTYSERVICE');
@@ -159,14 +161,18 @@ export class LoyaltyService {
     for (;;) {
       const otp = await this.getOTP(customer_mobile);
       if (!otp) return false;
+      this.journal.noteDoubt(customer_mobile, text('front_common.lbl_reward_cut_off'));
       if (await this.failures.attempt(() => send(otp))) return true;
+      // A reload fails the request too, and the note must outlive it.
       await this.zqAlert.messagesRead();
+      this.journal.clear();
     }
   }
 
   applyDiscountValue(order: OrderRecord, line: OrderDiscountLine | OrderItemLine): void {
     if ('productunkid' in line) this.itemService.processLoyaltyItem(line);
     else order.discountdata.push(line);
+    this.journal.clear();
   }
 
   /** `message` is plain text. */

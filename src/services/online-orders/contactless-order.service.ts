@@ -24,7 +24,7 @@ import { ContactlessClient, type QueueUpdate } from './contactless-client.ts';
 import { withAddedLines } from './contactless.rules.ts';
 import { hubFormOf } from './engine/hub-form.ts';
 import type { GuestOrder, HubOrder } from './hub-order.ts';
-import { HANDLED, NotedAnswers } from './noted-answers.ts';
+import { NotedAnswers } from './noted-answers.ts';
 import { NotificationSystemService } from './notification-system.service.ts';
 import type { QueueEntry, QueueOutcome } from './online-topics.ts';
 import { OrderDetails } from './order-details.ts';
@@ -178,7 +178,9 @@ export class ContactlessOrderService extends ContactlessClient {
     } catch (failure) {
       this.eventListener.publish('contactless:update-orders');
       if (isUnanswered(failure)) throw new Refusal(text('morvelnotification.unanswered'), failure);
-      throw failure instanceof Refusal && !failure.message ? new Refusal(HANDLED, failure.reply) : failure;
+      throw failure instanceof Refusal && !failure.message
+        ? new Refusal(text('morvelnotification.handled'), failure.reply)
+        : failure;
     }
   }
 

@@ -138,7 +138,7 @@ export class OnlineOrderHubService extends HubClient {
         : { merchant_ref_id: which.order.order.details.ref_id };
     const order = await this.failures.attempt(
       async () =>
-        (await this._getOrder(filter)).data.at(0) ?? Promise.reject(new Refusal('This order was not found.')),
+        (await this._getOrder(filter)).data.at(0) ?? Promise.reject(new Refusal(text('order.lbl_not_found'))),
     );
     if (order) await (await this.orderDetails()).show(order, 'large');
   }

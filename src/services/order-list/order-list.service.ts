@@ -25,7 +25,7 @@ function unreadable(error: unknown): never {
   throw new Refusal(SESSION_EXPIRED, error);
 }
 
-/** Lists of saved orders. When the back office can't be reached the device answers; the web then has none. */
+/** Lists of saved orders. When the back office can't be reached the device answers; the web has none, and rejects. */
 @Injectable({ providedIn: 'root' })
 export class OrderListService {
   private readonly API = inject(ApiService);
@@ -73,25 +73,23 @@ export class OrderListService {
 
   /** One page. The device gives all its rows at once. */
   async getList(filter: OrderListFilter): Promise<OrderList> {
-    const lists = [filter, ...this.overNight(filter)].map((day) =>
-      this.fromEither(
-        () => this.listWithWaitingOrders(day),
-        () => this.listOfDevice(day),
-      ),
-    );
-    const [today, before] = await Promise.all(lists);
+    const days = [filter, ...this.overNight(filter)];
+    const [today, before] = await Promise.all(days.map((day) => this.listOfDay(day)));
     if (filter.page_no > 1 || !before?.list.length) return today;
     const { list, pageLength = list.length } = today;
     return { ...today, list: [...before.list, ...list], pageLength };
   }
 
-  /** The device counts all its orders, whatever the filter; the web has no counts without a connection. */
-  getOrderCount(filter: OrderListFilter): Promise<{ cnt?: OrderCounts }> {
-    return this.fromEither<{ cnt?: OrderCounts }>(
-      () => this.countAtBackOffice(filter),
-      async () =>
-        AppPlatform.isWeb ? {} : { cnt: await this.databaseService.getOrderCount().catch(unreadable) },
-    );
+  /**
+   * They have to come from where the list has come from that they stand over. The device counts all its orders,
+   * whatever the filter.
+   */
+  async getOrderCount(
+    filter: OrderListFilter,
+    isOfDevice = !AppPlatform.isWeb && !this.internetService.online,
+  ): Promise<{ cnt?: OrderCounts }> {
+    if (!isOfDevice) return this.countAtBackOffice(filter);
+    return { cnt: await this.databaseService.getOrderCount().catch(unreadable) };
   }
 
   async setCustomColumn(customColumn: OrderColumnLayout[]): Reply {
@@ -134,13 +132,14 @@ export class OrderListService {
     return { cnt: { ...today.cnt, running: Number(today.cnt['running']) + Number(before.cnt['running']) } };
   }
 
-  private async fromEither<T>(backOffice: () => Promise<T>, device: () => Promise<T>): Promise<T> {
-    if (!this.internetService.online) return device();
+  private async listOfDay(filter: OrderListFilter): Promise<OrderList> {
+    if (AppPlatform.isWeb) return this.listOfBackOffice(filter);
+    if (!this.internetService.online) return this.listOfDevice(filter);
     try {
-      return await backOffice();
+      return await this.listWithWaitingOrders(filter);
     } catch (error) {
-      if (AppPlatform.isWeb || !isUnanswered(error)) throw error;
-      return device();
+      if (!isUnanswered(error)) throw error;
+      return this.listOfDevice(filter);
     }
   }
 

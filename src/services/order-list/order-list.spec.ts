@@ -4,7 +4,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
 import { demo } from '../../testing/back-office.ts';
-import { closeTill, refuseOnce, Till } from '../../testing/till.ts';
+import { closeTill, fault, refuseOnce, Till } from '../../testing/till.ts';
 import { OrderListService } from './order-list.service.ts';
 import type { OrderListFilter } from './order-list.types.ts';
 
@@ -75,6 +75,15 @@ it.each([
     expect(await count()).toBe(all - 1 + more);
   },
 );
+
+it("gives no counts of the device for the back office's list, of which it holds little", async () => {
+  await Till.open();
+  const service = TestBed.inject(OrderListService);
+  await fault('order/getordercount', 'http', { status: 503, times: 9 });
+  const { list, isOfDevice } = await service.getList(service.runningFilter());
+  expect(list).not.toHaveLength(0);
+  await expect(service.getOrderCount(service.runningFilter(), isOfDevice)).rejects.toThrow();
+});
 
 it('reads one order for one id, and the list for several', async () => {
   await Till.open();

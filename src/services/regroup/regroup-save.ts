@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered } from '../../core/api/refusal.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { text } from '../../core/texts/text.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
 import type { RegroupOperation, SavedOrders } from '../../order/api/order-api.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { soldLinesOf } from '../../order/engine/regroup/portions.ts';
@@ -13,10 +13,10 @@ import { OrderActions } from '../order-actions/order-actions.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 
-const NOT_DONE: Record<RegroupOperation, string> = {
-  SPLIT: 'The order was not split.',
-  MERGE: 'The orders were not merged.',
-  OTHER: 'The items were not moved.',
+const NOT_DONE: Record<RegroupOperation, TextKey> = {
+  SPLIT: 'order.lbl_not_split',
+  MERGE: 'order.lbl_not_merged',
+  OTHER: 'order.lbl_items_not_moved',
 };
 
 /** Which parts the orders have, and how many of each item at what total. */
@@ -79,7 +79,7 @@ export class RegroupSave {
         return this.orderOp.saveSpliteMergeTransfer(set, operation);
       });
     } catch (failure) {
-      const fallback = isUnanswered(failure) ? text('order.lbl_regroup_unanswered') : NOT_DONE[operation];
+      const fallback = text(isUnanswered(failure) ? 'order.lbl_regroup_unanswered' : NOT_DONE[operation]);
       throw this.failures.report(failure, { title: 'Warning', fallback });
     } finally {
       this.followUps.announceTables(Object.values(set));

@@ -95,7 +95,7 @@ export class TransferOrderService {
     const stayed = orders
       .filter((_, index) => !moved[index])
       .map(({ guestdata }) => guestdata.display_order_no);
-    if (stayed.length) this.failures.tell('Warning', `Not moved: ${stayed.join(', ')}`);
+    if (stayed.length) this.failures.tell('Warning', `${text('order.lbl_not_moved')} ${stayed.join(', ')}`);
     else
       this.zqAlert.showNotification(
         `${text('order.lbl_successfully_transferred_order')} ${table.table_name}`,
@@ -137,7 +137,7 @@ export class TransferOrderService {
       if (local) this.refreshLocalCopy(local, guestdata.foliounkid!).catch(this.failures.log);
       return;
     }
-    if (!local) throw new Refusal('This order is not on this device.');
+    if (!local) throw new Refusal(text('order.lbl_not_on_device'));
     Object.assign(local.guestdata, table, { updated: 1, updated_at: DateTimeUtil.getUTCDateTimeString() });
     await this.databaseService.updateOrder(local.guestdata.guestunkid, local);
   }

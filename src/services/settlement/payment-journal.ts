@@ -8,9 +8,7 @@ import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 
-interface PaymentUnderWay {
-  /** The browser tab whose settlement it is. */
-  tab?: string;
+interface OrderPayments {
   display_order_no: string;
   foliounkid?: string;
   /** "Cash 40.00". */
@@ -19,9 +17,16 @@ interface PaymentUnderWay {
   sent?: number;
   /** The guest may still pay that one. */
   atGateway?: boolean;
-  /** Of a payment that is on its way to a hotel's account, and belongs to no order. */
-  account?: string;
 }
+
+/** Of what no order shows: all that can be said of it later. */
+interface Doubt {
+  title: string;
+  message: string;
+}
+
+/** `tab` is the browser tab that is at it. */
+type PaymentUnderWay = { tab?: string } & (OrderPayments | Doubt);
 
 declare module '../../core/records/stored-records.ts' {
   interface StoredRecords {
@@ -51,9 +56,9 @@ export class PaymentJournal {
     this.add(entry);
   }
 
-  /** On its way to the hotel. */
-  noteAccountPayment(account: string, amount: string): void {
-    this.add({ tab: THIS_TAB, display_order_no: '', account, payments: [amount] });
+  /** What is on its way to somebody else's books, and belongs to no order yet. */
+  noteDoubt(title: string, message: string): void {
+    this.add({ tab: THIS_TAB, title, message });
   }
 
   clear(): void {
@@ -76,9 +81,8 @@ export class PaymentJournal {
   }
 
   private async tell(entry: PaymentUnderWay): Promise<void> {
-    if (entry.account) {
-      const message = `${entry.payments.join()}: ${text('accountlookup.lbl_hotel_unanswered')}`;
-      this.failures.tell(entry.account, message);
+    if ('message' in entry) {
+      this.failures.tell(entry.title, entry.message);
       return this.forget(entry.tab);
     }
     const recorded = entry.sent !== undefined && (await this.recorded(entry.foliounkid, entry.sent));

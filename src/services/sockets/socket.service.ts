@@ -226,6 +226,8 @@ export class SocketService implements OutletChannel {
       doLogOutForEndShift: ({ id, uname }: { id: Id; uname: string }) => {
         if (!isMe(id)) return;
         this.eventListener.publish('shift:end-wanted');
+        // Ended in this very browser.
+        if (this.storage.read('ShiftClosed')) return;
         void this.zqAlert.showAlertMessage(
           'Shift',
           `${bold(uname)} wants to end your Shift, Please logout from the system so that he can end your Shift.`,

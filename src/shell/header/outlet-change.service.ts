@@ -8,6 +8,7 @@ import type { FrontData, OutletRow, TakeAwayMode } from '../../core/records/sess
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { text } from '../../core/texts/text.ts';
 import { OutletChannel } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
@@ -22,7 +23,6 @@ import { LastSyncService } from '../session/last-sync.service.ts';
 import { outletChoices } from './outlet-change.rules.ts';
 
 const SYNC_ATTEMPTS = 3;
-const NOT_SYNCHRONISED = 'The orders could not be synchronised. Please try again.';
 const NO_FRONT_DATA = 'Some error occurred while retrieving user data.';
 
 /** Moves the terminal to another outlet. Nothing of the old one is touched until the new one's data are here. */
@@ -64,7 +64,8 @@ export class OutletChangeService {
   }
 
   private async changeTo(outlet: OutletRow): Promise<boolean> {
-    if (!AppPlatform.isWeb && !(await this.synchronise())) return this.giveUp(NOT_SYNCHRONISED);
+    if (!AppPlatform.isWeb && !(await this.synchronise()))
+      return this.giveUp(text('front_common.lbl_not_synchronised'));
     const asked = this.frontDataRequest(outlet);
     const front = await this.auth
       .getFrontData(
@@ -76,7 +77,8 @@ export class OutletChangeService {
       )
       .catch(this.log);
     if (front?.status !== 'success' || this.sessionInterrupted) return this.giveUp(NO_FRONT_DATA);
-    if (!(await this.emptyOrders().catch(this.log))) return this.giveUp(NOT_SYNCHRONISED);
+    if (!(await this.emptyOrders().catch(this.log)))
+      return this.giveUp(text('front_common.lbl_not_synchronised'));
     this.leave();
     this.storage.add('takeAwayMode', asked);
     await this.enter(outlet, front);

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
@@ -8,6 +7,7 @@ import { TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { OutsideHtmlDirective } from '../../ui/directives/outside-html.directive.ts';
 import { ExternalLinks } from '../../ui/external-links.ts';
+import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { NoticeBadges, RELEASE_NOTES } from '../header/notice-badges.ts';
@@ -26,7 +26,7 @@ const ALL_OUTLETS = '0';
 /** What is new in the application. Having seen it takes the dot off the header's button. */
 @Component({
   selector: 'release-notes',
-  imports: [DialogHeaderComponent, IonButton, IonSpinner, OutsideHtmlDirective, TextPipe],
+  imports: [DialogHeaderComponent, IonSpinner, NotLoadedComponent, OutsideHtmlDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   template: `
@@ -44,18 +44,13 @@ const ALL_OUTLETS = '0';
           <div [outsideHtml]="note.prod_desc"></div>
         </article>
       } @empty {
-        <div class="note">
-          @if (loaderFetching) {
-            <ion-spinner [attr.aria-label]="'front_common.lbl_loading' | text" />
-          } @else if (releasedata) {
-            <p>{{ 'front_common.lbl_nothing_new' | text }}</p>
-          } @else {
-            <p>{{ 'front_common.lbl_not_loaded' | text }}</p>
-            <ion-button fill="outline" (click)="load()">
-              {{ 'front_common.lbl_retry_connection' | text }}
-            </ion-button>
-          }
-        </div>
+        @if (loaderFetching) {
+          <div class="note"><ion-spinner [attr.aria-label]="'front_common.lbl_loading' | text" /></div>
+        } @else if (releasedata) {
+          <p class="note">{{ 'front_common.lbl_nothing_new' | text }}</p>
+        } @else {
+          <not-loaded (retry)="load()" />
+        }
       }
     </div>
   `,

@@ -9,6 +9,7 @@ import { text } from '../../core/texts/text.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 
 /**
  * Whoever works by shift takes no money outside one. However the terminal learns that the shift has ended, it logs
@@ -57,9 +58,16 @@ export class EndedShift {
     const isMeant = () =>
       !this.ending && this.storage.read('islogin') && isOn(this.common.getUserSetting().shiftEnable);
     if (!isMeant() || !this.internetService.online || !(await this.isOver()) || !isMeant()) return;
+    // Another tab has ended it, and shows the summary, which a logout would take away.
+    const isShownElsewhere = this.storage.read('ShiftClosed');
+    if (isShownElsewhere && !(await unlessDismissed(this.tell()))) return;
     this.storage.add('ShiftClosed', true);
     this.eventListener.publish('user:loggedout');
-    void this.zqAlert.showAlertMessage(
+    if (!isShownElsewhere) void this.tell();
+  }
+
+  private tell(): Promise<true> {
+    return this.zqAlert.showAlertMessage(
       text('shiftmanagement.lbl_endshift'),
       text('shiftmanagement.lbl_shift_over'),
     );

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { text } from '../../core/texts/text.ts';
 import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
 import type { UpdateNotice } from '../../core/update/update-notice.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -57,14 +58,13 @@ export class UpdateAlert {
 
   private openLink(url = ''): void {
     const byShell = AppPlatform.isDesktop && this.desktopShell.send('open-url-default', { url });
-    if (!byShell && !this.inAppBrowser.openInSystem(url))
-      this.tell('There is no download link for this update.');
+    if (!byShell && !this.inAppBrowser.openInSystem(url)) this.tell(text('front_common.lbl_no_download'));
   }
 
   private leaveToShell(): boolean {
     if (!Common.isInternetAccess()) this.tell('Please check your internet connection and try again!');
     else if (this.desktopShell.send('start-app-update', {})) return true;
-    else this.tell('This update needs the desktop application.');
+    else this.tell(text('front_common.lbl_needs_desktop'));
     return false;
   }
 

@@ -39,7 +39,7 @@ export class FormFieldComponent extends Field {
   @Input() lines = 1;
   /** In place of what `keyboard` lets in. */
   @Input() restrict?: InputMode;
-  /** When the dialog opens, where that brings up no screen keyboard. */
+  /** When the dialog opens. That brings up a screen keyboard for a number only: it has to be typed, a text needn't. */
   @Input() takesFocus = false;
   readonly valueChange = output<string>();
 

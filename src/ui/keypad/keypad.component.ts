@@ -10,7 +10,7 @@ import {
   type SimpleChanges,
 } from '@angular/core';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
-import { text } from '../../core/texts/text.ts';
+import { text, TextPipe } from '../../core/texts/text.ts';
 import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
@@ -27,7 +27,7 @@ const isIn = ({ target }: Event, selector: string) => target instanceof Element 
 /** Edits and checks one number, as a modal or placed in a screen, by touch or by the hardware keyboard. */
 @Component({
   selector: 'keypad',
-  imports: [CurrencyDecimalPipe, DialogHeaderComponent, IconDirective],
+  imports: [CurrencyDecimalPipe, DialogHeaderComponent, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[class.dialog]': 'isModal', '(document:keydown)': 'typeKey($event)' },
   templateUrl: './keypad.component.html',

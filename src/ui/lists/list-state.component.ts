@@ -7,10 +7,10 @@ import {
   inject,
   Input,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { failureText } from '../failures.ts';
 import { IconDirective } from '../icon.directive.ts';
+import { NotLoadedComponent } from './not-loaded.component.ts';
 import type { PagedList } from './paged-list.ts';
 
 type ShownList = Pick<PagedList<unknown>, 'rows' | 'state' | 'failure' | 'isEmpty' | 'more' | 'retry'>;
@@ -18,7 +18,7 @@ type ShownList = Pick<PagedList<unknown>, 'rows' | 'state' | 'failure' | 'isEmpt
 /** Stands last in a list's `.scroll`: says loading, empty or failed, and asks for more when it comes into view. */
 @Component({
   selector: 'list-state',
-  imports: [IconDirective, IonButton, TextPipe],
+  imports: [IconDirective, NotLoadedComponent, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[class.alone]': '!list.rows.length' },
   styleUrl: './list-state.component.css',
@@ -28,11 +28,7 @@ type ShownList = Pick<PagedList<unknown>, 'rows' | 'state' | 'failure' | 'isEmpt
         <span class="spinner"></span>
       </div>
     } @else if (list.state === 'failed') {
-      <div class="note" role="alert">
-        <app-icon class="stop" name="warning-outline" aria-hidden="true" />
-        <p>{{ reason }}</p>
-        <ion-button fill="outline" (click)="list.retry()">{{ 'order.lbl_menu_retry' | text }}</ion-button>
-      </div>
+      <not-loaded [reason]="reason" (retry)="list.retry()" />
     } @else if (list.isEmpty) {
       <div class="note">
         <app-icon [name]="icon" aria-hidden="true" />

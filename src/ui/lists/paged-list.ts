@@ -35,7 +35,8 @@ export class PagedList<Row, Filter extends object = object> {
   filter: Filter;
   /** Another array after every change. */
   rows: Row[] = [];
-  total = 0;
+  /** Undefined until the filter's first reply: nobody knows yet, and 0 would be a lie. */
+  total?: number;
   /** Of the latest request, be it for the first page or a later one. */
   state: 'loading' | 'loaded' | 'failed' = 'loading';
   failure: unknown;
@@ -60,6 +61,7 @@ export class PagedList<Row, Filter extends object = object> {
   load(change?: Partial<Filter>): Promise<boolean> {
     this.filter = { ...this.filter, ...change };
     this.rows = [];
+    this.total = undefined;
     this.offset = 0;
     return this.refresh();
   }

@@ -4,7 +4,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { isFailure } from '../../core/api/refusal.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
-import { type TextKey, TextPipe } from '../../core/texts/text.ts';
+import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
 import { escapeHtml } from '../html.ts';
 import { IconDirective } from '../icon.directive.ts';
@@ -73,8 +73,7 @@ export class ManagerCredentialComponent extends Dialog<ManagerApproval> {
   }
 
   private explain(refusal?: string): void {
-    if (!refusal)
-      return this.zqAlert.showNotification('The approval could not be checked. Please try again.');
+    if (!refusal) return this.zqAlert.showNotification(text('front_common.lbl_approval_failed'));
     void this.zqAlert.showAlertMessage('Warning', escapeHtml(refusal));
     this.databaseService.logIt('WARNING', refusal, 'MANAGERCREDENTIAL');
   }

@@ -28,7 +28,11 @@ const USUAL_MINUTES = '15';
       <p>{{ about }}</p>
     }
     <div class="scroll stepper">
-      <button aria-label="One minute less" [disabled]="+counter <= 0" (click)="step(-1)">
+      <button
+        [attr.aria-label]="'front_common.lbl_minute_less' | text"
+        [disabled]="+counter <= 0"
+        (click)="step(-1)"
+      >
         <app-icon name="remove-outline" aria-hidden="true" />
       </button>
       <label class="entry">
@@ -49,7 +53,11 @@ const USUAL_MINUTES = '15';
         />
         <small>{{ 'delivery_manager.lbl_mins' | text }}</small>
       </label>
-      <button aria-label="One minute more" [disabled]="+counter >= maxMinutes" (click)="step(1)">
+      <button
+        [attr.aria-label]="'front_common.lbl_minute_more' | text"
+        [disabled]="+counter >= maxMinutes"
+        (click)="step(1)"
+      >
         <app-icon name="add-outline" aria-hidden="true" />
       </button>
     </div>

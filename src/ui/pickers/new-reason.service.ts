@@ -55,11 +55,11 @@ export class NewReasonService {
       const reply = await this.loader.during(() => adding.send(reasonname));
       if (reply.message === 'Success') return this.keep(reply.data);
       if (reply.message === 'Duplicate') void this.zqAlert.showAlertMessage('Warning', text('common.lbl4'));
-      else this.zqAlert.showNotification('The reason was not saved.');
+      else this.zqAlert.showNotification(text('front_common.lbl_reason_not_saved'));
       return 'refused';
     } catch (error) {
       if (!(error instanceof RequestError)) throw error;
-      this.zqAlert.showNotification('The reason was not saved. Please try again.');
+      this.zqAlert.showNotification(text('front_common.lbl_reason_not_saved'));
       return 'failed';
     }
   }

@@ -10,6 +10,7 @@ import {
   output,
   ViewChild,
 } from '@angular/core';
+import { TextPipe } from '../../core/texts/text.ts';
 import { IconDirective } from '../icon.directive.ts';
 
 export interface TabRecord {
@@ -25,7 +26,7 @@ export interface TabRecord {
 /** A row of chips that scrolls sideways. With the class `upper` it is names on a line. */
 @Component({
   selector: 'horizontal-tabs',
-  imports: [IconDirective],
+  imports: [IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <div id="category">
@@ -34,8 +35,8 @@ export interface TabRecord {
           id="privious"
           class="icon-btn"
           tabindex="-1"
-          aria-label="Previous"
-          title="Previous"
+          [attr.aria-label]="'common.lbl_previous' | text: 'Previous'"
+          [title]="'common.lbl_previous' | text: 'Previous'"
           (click)="turn(-1)"
         >
           <app-icon name="chevron-back-outline" aria-hidden="true" />
@@ -62,7 +63,14 @@ export interface TabRecord {
         </div>
       </div>
       @if (overflows) {
-        <button id="next" class="icon-btn" tabindex="-1" aria-label="Next" title="Next" (click)="turn(1)">
+        <button
+          id="next"
+          class="icon-btn"
+          tabindex="-1"
+          [attr.aria-label]="'common.lbl14' | text: 'Next'"
+          [title]="'common.lbl14' | text: 'Next'"
+          (click)="turn(1)"
+        >
           <app-icon name="chevron-forward-outline" aria-hidden="true" />
         </button>
       }

@@ -1,11 +1,12 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, Input, output } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
+import { TextPipe } from '../../../core/texts/text.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 
 /** A labelled field of the sign-in and password screens. */
 @Component({
   selector: 'entry-field',
-  imports: [IconDirective, IonInput],
+  imports: [IconDirective, IonInput, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <ion-input
@@ -28,8 +29,8 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
       <button
         type="button"
         class="icon-btn"
-        aria-label="Show what is typed"
-        title="Show what is typed"
+        [attr.aria-label]="'common.lbl_show_typed' | text"
+        [title]="'common.lbl_show_typed' | text"
         [attr.aria-pressed]="shown"
         (mousedown)="$event.preventDefault()"
         (click)="shown = !shown"

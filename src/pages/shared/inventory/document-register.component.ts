@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, type ElementRef, inject, Input, ViewChild } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { sameId } from '../../../core/records/values.ts';
 import { text, TextPipe } from '../../../core/texts/text.ts';
@@ -11,6 +10,7 @@ import { FormCheckComponent } from '../../../ui/fields/form-check.component.ts';
 import { FormPickComponent } from '../../../ui/fields/form-pick.component.ts';
 import { SearchFieldComponent } from '../../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
+import { NotLoadedComponent } from '../../../ui/lists/not-loaded.component.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import type { DocumentRegister } from './document-register.ts';
@@ -38,9 +38,9 @@ const TONES: Partial<Record<string, string>> = {
     FormPickComponent,
     HeaderComponent,
     IconDirective,
-    IonButton,
     IonContent,
     LineGridComponent,
+    NotLoadedComponent,
     SearchFieldComponent,
     TextPipe,
     TotalRowsComponent,

@@ -44,6 +44,7 @@ export class DocumentRegister<Doc extends object, Party extends ChoiceRow = Choi
   isPaneEmpty = false;
   /** The last reading of the list failed. It is read again once the back office can be reached. */
   isBehind = false;
+  isLoading = true;
 
   private readonly invApi = inject(InventoryApiService);
   private readonly client = inject(InventoryClient);
@@ -73,6 +74,11 @@ export class DocumentRegister<Doc extends object, Party extends ChoiceRow = Choi
       .onNetworkChange()
       .pipe(takeUntilDestroyed())
       .subscribe((state) => state === NetworkState.Online && this.isBehind && void this.load());
+  }
+
+  /** An empty list says nothing yet. */
+  get isUnread(): boolean {
+    return this.isLoading || this.isBehind;
   }
 
   get showsVoided(): boolean {
@@ -124,6 +130,7 @@ export class DocumentRegister<Doc extends object, Party extends ChoiceRow = Choi
   async load(): Promise<void> {
     const turn = ++this.lastLoad;
     this.isBehind = false;
+    this.isLoading = true;
     this.list.ticked = [];
     this.search('');
     this.current = undefined;
@@ -139,6 +146,7 @@ export class DocumentRegister<Doc extends object, Party extends ChoiceRow = Choi
       });
     });
     if (turn !== this.lastLoad) return;
+    this.isLoading = false;
     this.isBehind = !rows;
     if (!rows) return;
     this.list.fill(rows, this.status);

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered } from '../../../core/api/refusal.ts';
 import { SureSending } from '../../../core/api/sure-sending.ts';
+import { Common } from '../../../core/common.ts';
 import { DateFormatService } from '../../../core/dates/date-format.service.ts';
 import { later } from '../../../core/later.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
@@ -14,6 +15,7 @@ import type {
   ShiftHead,
   ShiftSummaryRecord,
 } from '../../../services/shifts/shift-records.ts';
+import { SocketService } from '../../../services/sockets/socket.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -30,12 +32,14 @@ export class ShiftEnding {
   private readonly shiftService = inject(ShiftManagementService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly storage = inject(StorageService);
+  private readonly socketService = inject(SocketService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly printService = later(
     async () => (await import('../../../print/print.service.ts')).PrintService,
   );
   private readonly failures = new Failures('CLOSESHIFT');
+  private readonly common = new Common();
 
   /** The user's own shift. `ShiftClosed` stays stored unless the shift is known to run on. */
   async closeOwn(shift: RunningShiftRecord): Promise<ShiftSummaryRecord | undefined> {
@@ -43,6 +47,8 @@ export class ShiftEnding {
     // Without an answer it may have been closed all the same.
     if (!summary && this.storage.read('ShiftClosed') && (await this.isRunning(shift.shiftunkid)))
       this.storage.remove('ShiftClosed');
+    // The user may be signed in on other terminals, too, which must take no more cash.
+    if (summary) this.socketService.notifyForShiftEnd(this.common.getUserID() ?? '');
     return summary;
   }
 
