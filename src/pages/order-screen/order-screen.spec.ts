@@ -232,6 +232,7 @@ describe('saving', () => {
     await Promise.all([counter.saveEnded(), counter.press('Print')]);
     expect(counter.till.printed).toEqual(['printOrder', 'kot', 'checker', 'labels']);
     expect(counter.order.orderdata.map((line) => line.addFlag)).toEqual([1, 1]);
+    await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 1]);
 
     const saves = (await requestsTo(SAVE)).length;
     await counter.press('Print');
