@@ -18,7 +18,7 @@ import {
   startShift,
   typeMovement,
 } from './shift-steps.ts';
-import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
+import { button, dismissAlert, expectFirstPage, field, setFirstPage, signIn } from './steps.ts';
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 const INSERT = 'shiftmanagement/insertshiftdetail';
@@ -100,6 +100,7 @@ test('a shift asks before it ends without the money of orders that have not gone
 test('a till whose shift has ended takes no more money, however it learns of it', async ({
   page,
   other,
+  openBrowser,
   office,
 }) => {
   const manager = other;
@@ -152,7 +153,25 @@ test('a till whose shift has ended takes no more money, however it learns of it'
     await openFromMenu(page, 'Take away');
     await confirmCount(manager);
     await onLoginPage(page);
-    await expect(page.getByText('Your shift has ended')).toBeVisible();
+    await dismissAlert(page, 'Your shift has ended');
+  });
+
+  await test.step('the cashier ends it on another terminal, and a second tab of that one sells', async () => {
+    await startShift(page, '100');
+    const tablet = await openBrowser({ platform: 'electron' });
+    await signIn(tablet, 'cashier');
+    const second = await tablet.context().newPage();
+    await second.goto('/');
+    await expectFirstPage(second);
+    await openShift(tablet);
+    await button(shiftPage(tablet), 'End shift').click();
+    await field(closing(tablet), '$').fill('100');
+    await confirmCount(tablet);
+    await onLoginPage(page);
+    for (const till of [page, second]) await expect(till.getByText('Your shift has ended')).toBeVisible();
+    await expect(shiftSummary(tablet)).toBeVisible();
+    await button(second, 'OK').click();
+    await onLoginPage(tablet);
   });
 });
 
