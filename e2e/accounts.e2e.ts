@@ -231,21 +231,28 @@ test('a reward is on the order only after the right code, and a capped one stays
     await field(page, 'OTP').fill(code ?? /\d{4}/.exec(sent.at(-1)!.text)![0]);
     await confirm(page, 'Verify OTP');
   };
+  const fourColas = async () => {
+    await showPane(page, 'menu');
+    await menuSide(page).getByRole('textbox', { name: 'Item code' }).fill('833');
+    await page.keyboard.press('Enter');
+    await showPane(page, 'order');
+    for (let more = 0; more < 3; more++) await lines(page).locator('.qty .icon-btn').last().tap();
+  };
+  const forGuest = async () => {
+    await showPane(page, 'order');
+    await orderSide(page).locator('.guest').tap();
+    await field(page, 'Mobile').fill('2025550123');
+    await answer(page, 'Update');
+    await dialogsClosed(page);
+  };
   await office.demo('table/outlet', {
     set: { outletconfiglist: { takeaway: { mobile: '1', guestinfoonsettlement: '1' } } },
   });
   await signIn(page, 'manager', { outlet: 'Garden Bar' });
-  await menuSide(page).getByRole('textbox', { name: 'Item code' }).fill('833');
-  await page.keyboard.press('Enter');
-  await showPane(page, 'order');
-  for (let more = 0; more < 3; more++) await lines(page).locator('.qty .icon-btn').last().tap();
+  await fourColas();
   await press(page, 'Rewards');
   await dismissAlert(page, "Enter the guest's mobile number first.");
-  await showPane(page, 'order');
-  await orderSide(page).locator('.guest').tap();
-  await field(page, 'Mobile').fill('2025550123');
-  await answer(page, 'Update');
-  await dialogsClosed(page);
+  await forGuest();
   const whole = await shownTotal(page);
 
   await press(page, 'Rewards');
@@ -275,10 +282,7 @@ test('a reward is on the order only after the right code, and a capped one stays
 
   // One cola was granted, not as many as there are taps.
   await press(page, 'Close');
-  await orderSide(page).locator('.guest').tap();
-  await field(page, 'Mobile').fill('2025550123');
-  await answer(page, 'Update');
-  await dialogsClosed(page);
+  await forGuest();
   await press(page, 'Rewards');
   await coupon('A cola on us');
   await pick(page, 'Cola');
@@ -291,4 +295,17 @@ test('a reward is on the order only after the right code, and a capped one stays
   await page.keyboard.press('Enter');
   await expect(lines(page)).toHaveCount(2);
   expect(await shownTotal(page)).toBeGreaterThan(1);
+  await save(page);
+
+  // The page goes while the provider takes the points.
+  await fourColas();
+  await forGuest();
+  await press(page, 'Rewards');
+  await field(page, 'Redeem Points').fill('1');
+  await answer(page, 'Send OTP');
+  await office.demo('faults', { path: 'loyalty:redeem_points', kind: 'delay', ms: 3000 });
+  await verify();
+  await expect.poll(() => office.demo('faults')).toEqual([]);
+  await page.reload();
+  await dismissAlert(page, 'It may be used up');
 });

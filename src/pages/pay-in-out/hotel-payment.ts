@@ -56,7 +56,8 @@ export class HotelPayment {
       // The hotel isn't told a currency, and was charged in this one.
       data: { Code, Amount: String(Number(baseamount)), remark, chargeid },
     };
-    this.journal.noteAccountPayment(account_code ?? '', baseamount);
+    const doubt = text('accountlookup.lbl_hotel_unanswered');
+    this.journal.noteDoubt(account_code ?? '', `${baseamount}: ${doubt}`);
     try {
       const reply = await this.loader.during(() => this.hotelRequests.send(request));
       // Until the payment is kept for the ledger, the note is all that knows of it.
@@ -64,8 +65,7 @@ export class HotelPayment {
       this.journal.clear();
       return this.notice(messageOf(reply) || text('front_common.lbl_somethingwentwrong'));
     } catch (failure) {
-      const words = isUnanswered(failure) ? { fallback: text('accountlookup.lbl_hotel_unanswered') } : {};
-      this.failures.report(failure, words);
+      this.failures.report(failure, isUnanswered(failure) ? { fallback: doubt } : {});
       // A reload fails the request too, and the note must outlive it.
       void this.zqAlert.messagesRead().then(() => this.journal.clear());
       return undefined;
