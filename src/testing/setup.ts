@@ -1,7 +1,7 @@
-import { deleteDB } from 'idb';
 import { takeStrayRejections } from '../core/app-error-handler.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { backOfficeUrl, demo, findBackOffice } from './back-office.ts';
+import { emptyDatabases } from './empty-databases.ts';
 
 // Zone.js takes each failed round of `expect.poll` for an unhandled rejection; the last one fails its test anyway.
 takeStrayRejections((reason) => {
@@ -15,8 +15,7 @@ beforeAll(async () => {
   await findBackOffice();
   socketPorts = await demo('sockets');
   await demo('reset', {});
-  // The browser's databases outlive the file before this one.
-  for (const { name } of await indexedDB.databases()) await deleteDB(name!);
+  await emptyDatabases();
 });
 
 // Every test starts on a new desktop terminal that is pointed at the demo back office.

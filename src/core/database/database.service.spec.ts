@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { deleteDB, openDB } from 'idb';
+import { emptyDatabases } from '../../testing/empty-databases.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { EventBus } from '../event-bus.ts';
 import { DatabaseService } from './database.service.ts';
@@ -20,17 +21,7 @@ async function logRows(date: string): Promise<unknown[]> {
   return log.getAll('log').finally(() => log.close());
 }
 
-async function startEmpty(name: string): Promise<void> {
-  const database = await openDB(name);
-  // Stores of earlier tests would move their orders into the next database.
-  for (const table of database.objectStoreNames) await database.clear(table);
-  database.close();
-  await deleteDB(name);
-}
-
-beforeEach(async () => {
-  await Promise.all((await indexedDB.databases()).map(({ name }) => startEmpty(name!)));
-});
+beforeEach(emptyDatabases);
 
 describe('the indexed object store', () => {
   storeCases({
