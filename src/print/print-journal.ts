@@ -69,11 +69,13 @@ export class PrintJournal {
     return this.store({ ...entry, tab: THIS_TAB, failed: undefined });
   }
 
-  /** What the device has got by now. */
-  mark(entry: JournalEntry, device: string, outcome: Outcome): void {
-    if (entry.got?.[device] === outcome) return;
-    entry.got = { ...entry.got, [device]: outcome };
-    this.store(entry);
+  /** What the device has got by now. Resolves when that is on the disk. */
+  mark(entry: JournalEntry, device: string, outcome: Outcome): Promise<void> {
+    if (entry.got?.[device] !== outcome) {
+      entry.got = { ...entry.got, [device]: outcome };
+      this.store(entry);
+    }
+    return this.storage.flush();
   }
 
   /** The print waits for the next session. */

@@ -205,6 +205,7 @@ it('gives a desktop shell one message for all pages, and only the first of its d
   });
   order.orderdata[0].captain_deviceunkid = 'K';
   await service.printKot(order, false, true);
+  await expect.poll(() => send.mock.calls).toHaveLength(1);
   service.openCashDrawer();
   const entry = {
     device: 'Epsilon',
@@ -267,6 +268,27 @@ it('keeps the job of an ePOS printer that is off, and prints it once', async () 
   await pause(2200);
   expect(await printed()).toHaveLength(1);
 });
+
+it.each(['NETWORKPRINTING', 'NATIVEPRINTING', 'VELTRASERVICE', 'ETHERNET'])(
+  'lets nothing leave by %s until the disk has it that the printer may have got it',
+  async (connectiontype) => {
+    const { servicePort } = await demo<{ servicePort: number }>('printers');
+    const { hostname, port } = new URL(backOfficeUrl);
+    const address = {
+      VELTRASERVICE: { deviceip: '127.0.0.1', deviceport: servicePort },
+      ETHERNET: { deviceip: hostname, deviceport: port },
+    }[connectiontype];
+    attach({ ...TICKETS, ...KITCHEN, devicename: 'Kitchen', ...address, connectiontype });
+    let written!: () => void;
+    vi.spyOn(till.storage, 'flush').mockReturnValue(new Promise((resolve) => (written = resolve)));
+    await service.printKot(order, false);
+    await expect.poll(() => JSON.stringify(till.storage.read('printJournal'))).toContain('perhaps');
+    await pause(300);
+    expect(await printed()).toEqual([]);
+    written();
+    await expect.poll(printed).toHaveLength(1);
+  },
+);
 
 it('gives up a Bluetooth printer after five attempts, and writes to the next in small pieces', async () => {
   const link = TestBed.inject(BluetoothSerial);

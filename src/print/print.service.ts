@@ -265,7 +265,7 @@ export class PrintService {
     const outcomes = await Promise.all(
       this.transports.preparePrintObj(jobs).map(async (delivery, index) => {
         const outcome = await delivery;
-        this.journal.mark(entry, jobs[index].key, outcome);
+        void this.journal.mark(entry, jobs[index].key, outcome);
         return outcome;
       }),
     );

@@ -37,15 +37,20 @@ export class DesktopPrinters {
     return reply.list ?? [];
   }
 
-  /** One promise a page. The shell doesn't say what became of them. `leaves` is called before a page's bytes go. */
-  print(pages: DesktopPage[], leaves: (index: number) => void): Promise<void>[] {
-    if (this.shell.send('print-electron', pages)) return pages.map(() => Promise.resolve());
+  /** One promise a page. The shell doesn't say what became of them. `leaves` is awaited before a page goes. */
+  print(pages: DesktopPage[], leaves: (index: number) => Promise<void>): Promise<void>[] {
+    if (this.shell.available) {
+      const handed = Promise.all(pages.map((_, index) => leaves(index))).then(
+        () => void this.shell.send('print-electron', pages),
+      );
+      return pages.map(() => handed);
+    }
     return pages.map(({ device, html, devicetype }, index) =>
       this.turns.take(device, async () => {
         const enlarged =
           devicetype === 'MINIREPORT' ? enlargeReport(html) : RULES + enlargeCells(html, CELL_ENLARGEMENT);
         const { bytes, text } = await pageAsDots(withLogo(enlarged), PAPER);
-        leaves(index);
+        await leaves(index);
         await sendOverBridge({ name: device }, bytes, text);
       }),
     );

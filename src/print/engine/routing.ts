@@ -47,8 +47,11 @@ export interface PrintJob extends Pick<
   order_id?: string;
   /** The terminal that is told when it fails. */
   sender?: string;
-  /** Called with "perhaps" just before bytes leave, and with "not printed" when they were refused. */
-  got?: (outcome: Outcome) => void;
+  /**
+   * Called with "perhaps", and awaited, just before bytes leave: whatever kills the page then, the device knows that
+   * the printer may have them. Called with "not printed" when they were refused.
+   */
+  got?: (outcome: Outcome) => Promise<void>;
   /** Called by a transport that goes on trying, at the end. */
   ended?: (outcome: Outcome) => void;
 }

@@ -60,7 +60,7 @@ export class BluetoothPrinters {
     this.linked = address;
     for (const { htmldata } of job.htmlarray) {
       const { bytes } = await pictureOf(htmldata, job);
-      job.got?.('perhaps');
+      await job.got?.('perhaps');
       await this.link.write(address, bytes);
       await delay(PAUSE_MS);
     }
@@ -71,7 +71,7 @@ export class BluetoothPrinters {
     const address = job.deviceaddress ?? '';
     const errors: unknown[] = [];
     await this.connectDevice(address);
-    job.got?.('perhaps');
+    await job.got?.('perhaps');
     for (const piece of framedPages(job, 2, 2).flatMap((lines) => [BEGIN_TEXT, ...piecesOf(lines)])) {
       await this.link.write(address, piece).catch((error: unknown) => errors.push(error));
     }

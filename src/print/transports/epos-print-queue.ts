@@ -70,14 +70,14 @@ export class EposPrintQueue {
     entry.state = 'printing';
     entry.attempts++;
     try {
-      job.got?.('perhaps');
+      await job.got?.('perhaps');
       // A page that is out isn't sent again.
       for (; job.htmlarray.length; job.htmlarray.shift()) {
         await printPage(job, [job.htmlarray[0].htmldata].flat());
         entry.isBegun = true;
       }
     } catch (error) {
-      if (!entry.isBegun) job.got?.('not printed');
+      if (!entry.isBegun) void job.got?.('not printed');
       if (entry.attempts === 1 || entry.attempts === MOST_ATTEMPTS)
         this.messages.failed(job, NOT_REACHED, error);
     }

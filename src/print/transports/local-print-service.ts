@@ -28,9 +28,10 @@ export class LocalPrintService {
   }
 
   /** Its answer is hidden from most pages, so a failure can't be told from a print. */
-  send(job: PrintJob, secure?: 'always secure'): Promise<Outcome> {
+  async send(job: PrintJob, secure?: 'always secure'): Promise<Outcome> {
+    await job.got?.('perhaps');
     this.post(job, secure).catch(this.messages.log);
-    return Promise.resolve('printed');
+    return 'printed';
   }
 
   /** Rejects unless every page is answered. */
@@ -58,6 +59,7 @@ export class LocalPrintService {
     if (!relay) return this.askForPopups();
     const setting = this.common.getCompanysetting().delayPrintBySecond;
     await delay(isEmpty(setting) ? RELAY_DELAY_MS : Number(setting));
+    await Promise.all(jobs.map(async (job) => job.got?.('perhaps')));
     relay.postMessage(JSON.stringify(jobs), page.origin);
     return 'printed';
   }

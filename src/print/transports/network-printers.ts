@@ -101,7 +101,7 @@ export class NetworkPrinters {
   ): Promise<void> {
     const connection = await this.connectNetworkPrinter(ip);
     try {
-      job?.got?.('perhaps');
+      await job?.got?.('perhaps');
       const sent = connection.send(bytes, caption).then(() => true);
       if (!(await within(SEND_TIMEOUT_MS, sent))) throw new Error(`${ip} takes no data`);
     } finally {

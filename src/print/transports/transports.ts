@@ -155,7 +155,7 @@ export class Transports {
       })),
     );
     const owners = jobs.flatMap((job) => job.htmlarray.map(() => job));
-    const printed = this.desktop.print(pages, (index) => owners[index].got?.('perhaps'));
+    const printed = this.desktop.print(pages, async (index) => owners[index].got?.('perhaps'));
     return jobs.map((job) => this.told(job, printed.splice(0, job.htmlarray.length)));
   }
 
