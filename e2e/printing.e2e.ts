@@ -252,8 +252,8 @@ test('a change that was cut off reaches the kitchen, though the back office know
   await tapItem(page, 'Mains', RIBS);
   await save(page);
   const number = await numberOf(office);
-  const raiseAndKill = async (set: object) => {
-    await recall(page, number);
+  const raiseAndKill = async (set: object, isOpen = false) => {
+    if (!isOpen) await recall(page, number);
     await button(line(page, RIBS), 'One more').tap();
     await killDuring(page, office, isSave);
     await office.demo('table/folio', { set: { taken: [], lastSender: null, ...set } });
@@ -272,16 +272,23 @@ test('a change that was cut off reaches the kitchen, though the back office know
   const twoAdded = /Running[^]*\n2 Barbecue ribs\n/;
   await expectTickets(office, 'Kitchen', 'New Order', added, twoAdded);
 
+  // Cut off twice, each time with another quantity, and nobody else has touched it.
+  for (const isOpen of [false, true]) await raiseAndKill({}, isOpen);
+  await button(line(page, RIBS), 'One more').tap();
+  await save(page);
+  const threeAdded = /Running[^]*\n3 Barbecue ribs\n/;
+  await expectTickets(office, 'Kitchen', 'New Order', added, twoAdded, threeAdded);
+
   await raiseAndKill({ guestdata: { remarks: 'From another terminal' } });
   await button(line(page, RIBS), 'One more').tap();
   await tapItem(page, 'Cold drinks', JUICE);
   for (const attempt of ['first', 'second']) {
     await press(page, 'Save');
     await test.step(attempt, () => dismissAlert(page, 'changed on another terminal'));
-    await expectTickets(office, 'Kitchen', 'New Order', added, twoAdded, added);
+    await expectTickets(office, 'Kitchen', 'New Order', added, twoAdded, threeAdded, added);
   }
   expect(await ticketsOf(office, 'Bar')).toEqual([]);
-  expect(await foliosWith(office, RIBS)).toMatchObject([{ orderdata: [{ quantity: 5 }] }]);
+  expect(await foliosWith(office, RIBS)).toMatchObject([{ orderdata: [{ quantity: 8 }] }]);
 });
 
 test('a save that was cut off reaches the kitchen, though the waiter closes the order that came back', async ({

@@ -22,6 +22,20 @@ export const unansweredNote = ({ orderdata, pushed }: OrderRecord): Note => ({
   quantities: quantitiesOf(orderdata, pushed),
 });
 
+/**
+ * The note of an order whose last save was cut off, with the lines as they were sent. Any of the attempts before may
+ * be the one that has arrived.
+ */
+export function cutOffNote(attempted: OrderItemLine[], earlier?: Note): Note {
+  const isRepeated = (line: OrderItemLine) =>
+    attempted.some((own) => JSON.stringify(own) === JSON.stringify(line));
+  return {
+    ...MAY_HAVE_ARRIVED,
+    cutOff: [...attempted, ...(earlier?.cutOff ?? []).filter((line) => !isRepeated(line))],
+    quantities: quantitiesOf(attempted, earlier),
+  };
+}
+
 /** `local`, once the version `sent` is about to leave the device. */
 export const beingPushed = (local: OrderRecord, sent: OrderRecord): OrderRecord => ({
   ...local,

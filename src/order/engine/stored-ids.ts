@@ -30,13 +30,13 @@ export function isSameOrder(order: OrderRecord, other: OrderRecord): boolean {
   return order.orderdata.some((line) => other.orderdata.some((theirs) => isSamePart(line, theirs)));
 }
 
-/** Those of the lines that `stored` holds just as they are. */
+/** Those of the lines that `stored` holds just as they are; of several versions of one, the first that fits. */
 export function linesHeldBy(stored: OrderRecord, lines: OrderItemLine[]): OrderItemLine[] {
   const stateOf = (line: OrderItemLine) =>
     [line.quantity, isVoided(line), isOn(line.hold), isOn(line.holdcourse)].join();
-  return lines.filter((own) =>
-    stored.orderdata.some((theirs) => isSamePart(own, theirs) && stateOf(own) === stateOf(theirs)),
-  );
+  const heldAs = (theirs: OrderItemLine) =>
+    lines.find((own) => isSamePart(own, theirs) && stateOf(own) === stateOf(theirs));
+  return stored.orderdata.flatMap((theirs) => heldAs(theirs) ?? []);
 }
 
 /**

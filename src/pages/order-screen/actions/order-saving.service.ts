@@ -166,6 +166,7 @@ export class OrderSaving {
       if (result.arrived) this.cutOffSaves.printArrived(sent, result.arrived, sent.pushed?.cutOff);
       // It has its answer now: an equal change at the back office is somebody else's.
       entry.modified.pushed = MAY_HAVE_ARRIVED;
+      entry.attempted = undefined;
       this.orders.outdated.add(entry);
       failure = new Refusal(text('order.lbl_changed_elsewhere'), result);
     } catch (error) {

@@ -3,7 +3,7 @@ import { Common } from '../../../core/common.ts';
 import { DatabaseService } from '../../../core/database/database.service.ts';
 import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
-import { MAY_HAVE_ARRIVED, quantitiesOf } from '../../../core/sync/push-notes.ts';
+import { cutOffNote } from '../../../core/sync/push-notes.ts';
 import { orderParams } from '../../../order/roads/order-arithmetic.ts';
 import { dayOf } from '../../../order/roads/day-close.rules.ts';
 import { Failures } from '../../../ui/failures.ts';
@@ -23,12 +23,7 @@ export class SaveStamp {
   async stamp(entry: UnsavedOrderEntry): Promise<void> {
     const header = entry.modified.guestdata;
     // An earlier attempt may have arrived: its answer was lost, or a crash cut it off.
-    if (entry.modified.draft)
-      entry.modified.pushed ??= {
-        ...MAY_HAVE_ARRIVED,
-        cutOff: entry.attempted,
-        quantities: quantitiesOf(entry.attempted ?? []),
-      };
+    if (entry.attempted) entry.modified.pushed = cutOffNote(entry.attempted, entry.modified.pushed);
     if (hasChanged(entry)) {
       header.updated_at = DateTimeUtil.getUTCDateTimeString();
       header.modified_datetime = dateTimeText(new Date());
