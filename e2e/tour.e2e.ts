@@ -1,5 +1,6 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
+import { englishPack } from '../back-office/texts/packs.ts';
 import type { PageName } from '../src/shell/pages.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
@@ -78,6 +79,24 @@ async function spoilNames(office: BackOffice): Promise<void> {
   }
 }
 
+/** English for good: agreed words, and those that come from the back office's rows and reports. */
+const FIXED =
+  /^(All|Birthday|Categories|Choose a date|Close|Completed|Created|Date|Default|Delivery|Dine In|Discounts|Extra charges|From|Hold|Later|Menu items|New|No|Order types|Outlet|Past Synced Orders|Payments|Pending|Phone|Received|Rejected|Room Service|Running|Stock|Subcategories|Summary|Taxes|Today|User|Yes|Yesterday)$/i;
+const CAPTIONS = Object.values(englishPack())
+  .flatMap((texts) => Object.values(texts))
+  .filter((caption) => /[a-z]{2}/i.test(caption) && !FIXED.test(caption));
+
+/** Runs in the page, for a user of another language: captions that are still in English. */
+const UNTRANSLATED = `(() => {
+  const captions = new Set(${JSON.stringify(CAPTIONS)});
+  const shown = [...document.querySelectorAll('ion-app *')].filter((one) => one.checkVisibility({ visibilityProperty: true }));
+  const texts = shown.flatMap((one) => [
+    one.title, one.ariaLabel, one.placeholder,
+    ...[...one.childNodes].map((child) => child.nodeType === Node.TEXT_NODE && child.data.trim()),
+  ]);
+  return [...new Set(texts)].filter((text) => captions.has(text)).map((text) => 'not translated: ' + text);
+})()`;
+
 /** Runs in the page: what is on it that nobody can read. */
 const UNREADABLE = `(() => {
   const faults = [];
@@ -137,6 +156,7 @@ async function walk(page: Page, roads: Partial<Record<PageName, Road>>): Promise
     await press(page, name, ...presses);
     await expect(page.locator(element), name).toBeVisible();
     await expect(page.locator('.loader')).toHaveCount(0);
+    found.push(...(await page.evaluate<string[]>(UNTRANSLATED)).map((fault) => `${name}: ${fault}`));
     found.push(...(await look(page, name)));
   }
   expect(found.join('\n')).toBe('');
@@ -236,32 +256,32 @@ const ON_THE_WAY = {
 /** Fails to compile when a page is registered that no road leads to. */
 export const ALL_PAGES: Record<PageName, unknown> = { ...KITCHEN, ...BAR, ...STORE, ...ON_THE_WAY };
 
-// Dozens of pages in one story, each at three sizes.
-test.describe.configure({ timeout: 400_000 });
+test.slow();
 
-test.describe('with names that nobody should have', () => {
-  test.beforeEach(({ office }) => spoilNames(office));
+/** In one story. Each is looked at in three sizes, which takes seconds. */
+const PAGES_TOGETHER = 6;
 
-  test('every page of the Kitchen', async ({ page, office }) => {
-    await setFirstPage(office, 'manager', '0');
-    await office.demo('table/company', { set: { allow_custom_receipt: 1 } });
-    await signIn(page, 'manager', { outlet: 'Kitchen' });
-    await walk(page, KITCHEN);
-  });
-
-  test('every page of the Garden Bar', async ({ page, office }) => {
-    await setFirstPage(office, 'manager', '0');
-    await signIn(page, 'manager', { outlet: 'Garden Bar' });
-    await walk(page, BAR);
-  });
-
-  test.describe('in the web build', () => {
-    test.use({ platform: 'web' });
-    test('every page of the store', async ({ page }) => {
-      await signIn(page, 'manager', { outlet: 'Central Store' });
-      await walk(page, STORE);
+test.describe('with names that nobody should have, in a language of long words', () => {
+  for (const [outlet, platform, roads] of [
+    ['Kitchen', 'electron', KITCHEN],
+    ['Garden Bar', 'electron', BAR],
+    ['Central Store', 'web', STORE],
+  ] as const)
+    test.describe(outlet, () => {
+      test.use({ platform });
+      const pages = Object.entries(roads);
+      for (let at = 0; at < pages.length; at += PAGES_TOGETHER) {
+        const some = pages.slice(at, at + PAGES_TOGETHER);
+        test(`from ${some[0][0]} to ${some.at(-1)![0]}`, async ({ page, office }) => {
+          await spoilNames(office);
+          await office.demo('table/user', { set: { language: 'made-up' } });
+          await office.demo('table/company', { set: { allow_custom_receipt: 1 } });
+          await setFirstPage(office, 'manager', '0');
+          await signIn(page, 'manager', { outlet });
+          await walk(page, Object.fromEntries(some));
+        });
+      }
     });
-  });
 });
 
 for (const [name, [element, open]] of Object.entries(ON_THE_WAY)) {
