@@ -15,8 +15,9 @@ const STATES = ['running', 'settled', 'voided'];
 
 interface Row {
   foliounkid: Numeric;
-  /** The client key. */
+  /** The client key, which isn't the device's own if another order had that. */
   order_timestamp: Numeric;
+  display_order_no: string;
 }
 
 /** Looks up what the back office holds of orders that were sent without being read back. */
@@ -49,11 +50,14 @@ export class StoredCopies {
   private async idsUnderKeysOf(orders: OrderRecord[], signal?: AbortSignal): Promise<string[]> {
     if (!orders.length) return [];
     const keys = new Set(orders.map(({ guestdata }) => guestdata.guestunkid));
+    const numbers = new Set(orders.flatMap(({ guestdata }) => guestdata.display_order_no || []));
     const today = this.formatDate.getYMDDate(this.formatDate.getWorkingdate());
     const days = new Set([...orders.map(({ guestdata }) => guestdata.time.slice(0, 10)), today]);
     const lists = [...days].flatMap((day) => STATES.map((state) => this.list(day, state, signal)));
     const rows = (await Promise.all(lists)).flat();
-    return rows.filter((row) => keys.has(String(row.order_timestamp))).map((row) => String(row.foliounkid));
+    return rows
+      .filter((row) => keys.has(String(row.order_timestamp)) || numbers.has(row.display_order_no))
+      .map((row) => String(row.foliounkid));
   }
 
   private async list(date: string, order_status: string, signal?: AbortSignal, first = 1): Promise<Row[]> {

@@ -21,12 +21,15 @@ const isSamePart = (a: Part, b: Part) =>
     ? a.foliodetailunkid === b.foliodetailunkid
     : a.hash_code === b.hash_code && a.productunkid === b.productunkid;
 
-/** A client key alone doesn't tell: two devices can make the same one. */
+/** A client key alone doesn't tell: two devices can make the same one, of which the later order then gets another. */
 export function isSameOrder(order: OrderRecord, other: OrderRecord): boolean {
   const [a, b] = [order.guestdata, other.guestdata];
   if (a.foliounkid && b.foliounkid) return a.foliounkid === b.foliounkid;
-  if (a.guestunkid !== b.guestunkid) return false;
-  if (a.display_order_no && b.display_order_no) return a.display_order_no === b.display_order_no;
+  const areNumbered = !!a.display_order_no && !!b.display_order_no;
+  if (areNumbered && a.display_order_no !== b.display_order_no) return false;
+  const hasSameKey = a.guestunkid === b.guestunkid;
+  if (hasSameKey && areNumbered) return true;
+  if (!hasSameKey && !areNumbered) return false;
   return order.orderdata.some((line) => other.orderdata.some((theirs) => isSamePart(line, theirs)));
 }
 

@@ -45,9 +45,10 @@ export class CutOffSaves {
     printTickets(this.orderPrinter, { ...sent, orderdata: linesHeldBy(stored, lines) }, stored);
   }
 
-  /** Closing an order doesn't take back a save of it that had arrived. `lines` are as they were sent last. */
-  async giveUp(order: OrderRecord, lines: OrderItemLine[] = []): Promise<void> {
+  /** Closing an order doesn't take back a save of it that had arrived. `sentLast`: its lines in the last attempt. */
+  async giveUp(order: OrderRecord, sentLast: OrderItemLine[] = []): Promise<void> {
     const isUnheard = order.draft && (!order.pushed || order.pushed.cutOff);
+    const lines = [...sentLast, ...(order.pushed?.cutOff ?? [])];
     if (!isUnheard || !lines.some(isNews)) return;
     const id = String(order.draft);
     await this.notes.begin(id, { order: { ...order, orderdata: lines }, isGivenUp: true });
