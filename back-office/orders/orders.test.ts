@@ -196,9 +196,9 @@ describe('saving', () => {
     expect(folio?.guestdata.receiptno).toMatch(/^\d+$/);
   });
 
-  it('splits wholly or not at all', () => {
+  it("splits a waiter's order wholly or not at all, and leaves the parts to the waiter", () => {
     const till = terminal();
-    const read = till.saveAndRead(newOrder());
+    const read = terminal('waiter').saveAndRead(newOrder());
     const absorbed = (order: OrderRecord) => ({
       ...order,
       guestdata: { ...order.guestdata, updated: -1 as const },
@@ -215,8 +215,8 @@ describe('saving', () => {
       folios
         .all()
         .slice(-3)
-        .map((folio) => folio.state),
-    ).toEqual(['voided', 'running', 'running']);
+        .map(({ state, guestdata }) => [state, guestdata.userunkid]),
+    ).toEqual(['voided', 'running', 'running'].map((state) => [state, userId('waiter')]));
   });
 
   it.each([

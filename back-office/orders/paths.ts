@@ -26,9 +26,10 @@ const orderIds = (call: Call) =>
     .split(',')
     .map((id) => id.trim());
 
-function save(order: SentOrder, call: Call) {
+function save(order: SentOrder, call: Call, owner?: string) {
   const { foliounkid, guestunkid, outlet } = saveOrder(order, {
     userunkid: call.user.userunkid,
+    owner,
     outletunkid: asText(call.body['outletunkid']) || call.login?.outlet,
     source: call.fromWorker ? 'sync' : 'terminal',
     device: asText(call.body['appdeviceunkid']) || call.login?.id,
@@ -50,6 +51,14 @@ function saveEach(call: Call) {
 }
 
 const saveAll = (call: Call) => sentOrders(call).map((order) => save(order, call));
+
+/** What a manager makes of a waiter's orders stays the waiter's, who couldn't go on serving it otherwise. */
+function saveRegrouped(call: Call) {
+  const sources = sentOrders(call).flatMap(({ guestdata }) => folios.get(guestdata.foliounkid) ?? []);
+  const owners = new Set(sources.map(({ guestdata }) => guestdata.userunkid));
+  const [owner] = owners.size === 1 ? owners : [];
+  return sentOrders(call).map((order) => save(order, call, owner));
+}
 
 function note(call: Call, entry: Omit<AuditEntry, 'id' | 'time'> & { time?: string }): void {
   audit.add({ time: dateTimeText(), user: call.user.userunkid, outlet: call.login?.outlet, ...entry });
@@ -119,7 +128,7 @@ paths({
     once: true,
     run: (call) => ({ saved_orders: call.fromWorker ? saveEach(call) : saveAll(call) }),
   },
-  'order/save_splite_merge_transfer': { once: true, run: (call) => ({ saved_orders: saveAll(call) }) },
+  'order/save_splite_merge_transfer': { once: true, run: (call) => ({ saved_orders: saveRegrouped(call) }) },
   'order/get': { run: (call) => ({ data: foliosOf(call.text('foliounkid')).map(deviceCopy) }) },
   'order/sync_list': {
     run: (call) => ({

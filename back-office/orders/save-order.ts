@@ -31,6 +31,8 @@ import { folios, type Folio } from './tables.ts';
 
 export interface Saver {
   userunkid: string;
+  /** Whose a new order is, if not the saver's own. */
+  owner?: string;
   /** Counts when the order names none. */
   outletunkid?: string;
   /**
@@ -111,7 +113,7 @@ function created(sent: OrderRecord, outlet: Outlet, saver: Saver): Folio {
   const guestunkid = keyTaken ? `9${foliounkid.padStart(9, '0')}` : sent.guestdata.guestunkid;
   // The sent form names no owner, and whoever synchronises may not be who took the order.
   const opener = saver.source === 'sync' ? users.get(sent.roundoff[0]?.userunkid)?.userunkid : undefined;
-  const userunkid = opener ?? saver.userunkid;
+  const userunkid = opener ?? saver.owner ?? saver.userunkid;
   const guestdata = Object.assign(mergeHeader(undefined, sent.guestdata, WHOLE), {
     foliounkid,
     guestunkid,

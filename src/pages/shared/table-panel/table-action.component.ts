@@ -65,6 +65,7 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
   private readonly common = new Common();
   private isActing = false;
 
+  protected readonly users = this.common.storage.read('APP_user') ?? {};
   protected readonly tabs = this.common.allowContactless() ? (['pending', 'running'] as const) : [];
   protected current: PanelOrders = { running: [], pending: [] };
   protected cards: ShownCard[] = [];
