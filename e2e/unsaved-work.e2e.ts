@@ -5,7 +5,7 @@ import { alerts } from './online-steps.ts';
 import { answer, dialog, lines, NO_HISTORY, tapItem } from './order-steps.ts';
 import { KITCHEN, press, type Road, STORE } from './page-roads.ts';
 import { chooseTender, openSettlement, payButton, settlement, tender } from './settlement-steps.ts';
-import { dismissAlert, expectFirstPage, logOut, signIn } from './steps.ts';
+import { button, dismissAlert, expectFirstPage, logOut, signIn } from './steps.ts';
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 // What becomes of typed work at a new build, when an alert is tapped, at the browser's "Back", and when the session
@@ -108,7 +108,8 @@ test('an order comes back, and a payment that was cut off is told', async ({ pag
   await page.goBack();
   await page.goForward();
   await expectFirstPage(page);
-  await takeUp();
+  await button(page.locator('ion-toast').filter({ hasText: 'Not saved' }), 'Recall').click();
+  await expect(lines(page)).toHaveCount(1);
 
   await openSettlement(page);
   await chooseTender(page, 'Cash');

@@ -7,6 +7,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { MenuStore } from '../../order/items/menu-store.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { loadPage, type PageName } from '../pages.ts';
@@ -25,11 +26,15 @@ export interface LandingOptions {
 @Injectable({ providedIn: 'root' })
 export class LandingService {
   private readonly newOrders = later(async () => (await import('./new-order.service.ts')).NewOrderService);
+  private readonly unsavedNotice = later(
+    async () => (await import('./unsaved-notice.service.ts')).UnsavedNotice,
+  );
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly nav = inject(NavigatorService);
   private readonly menuStore = inject(MenuStore);
+  private readonly log = new Failures('APP').log;
   private readonly common = new Common();
 
   /**
@@ -59,6 +64,7 @@ export class LandingService {
     }
     this.eventListener.publish('user:loggedin');
     await (page ? this.nav.setRoot(page) : this.open(landing, leavesPage));
+    this.tellOfUnsaved().catch(this.log);
     return true;
   }
 
@@ -76,6 +82,15 @@ export class LandingService {
     return this.common.hasPrivilege(Privilege.orderSummary)
       ? this.nav.setRoot('OrderSummaryPage')
       : this.nav.setRoot('PrivilegeAccessPage', { privilegeMsg: 'Order Summary' });
+  }
+
+  private async tellOfUnsaved(): Promise<void> {
+    const page = this.nav.active;
+    const hasUnsaved = (['unsavedDirtyOrders', 'setAsideOrders'] as const).some(
+      (key) => this.storage.read(key)?.length,
+    );
+    // The order screen brings them back itself.
+    if (page && page !== 'OrderscreenPage' && hasUnsaved) await (await this.unsavedNotice()).show(page);
   }
 
   private refuse(): void {

@@ -1,0 +1,62 @@
+import { inject, Injectable } from '@angular/core';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import { later } from '../../core/later.ts';
+import { text } from '../../core/texts/text.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
+import {
+  inheritUnsavedOrders,
+  signedInOwner,
+  storedUnsavedOrders,
+} from '../../services/order-actions/unsaved-orders.ts';
+import { Notices } from '../../ui/alert/notices.ts';
+import { NavigatorService } from '../navigator.service.ts';
+import type { PageName } from '../pages.ts';
+
+/** These mark the table or room of an unsaved order. */
+const MARKED_ON: Partial<Record<PageName, number>> = {
+  DineInPage: OrderTypeCode.DineIn,
+  RoomServicePage: OrderTypeCode.RoomService,
+};
+
+/**
+ * Names the user's unsaved orders that the first page doesn't show. Such an order may even be paid, if a reload has
+ * cut off its save, and the kitchen hears of it only once it is saved.
+ */
+@Injectable({ providedIn: 'root' })
+export class UnsavedNotice {
+  private readonly orderActions = later(
+    async () => (await import('../../services/order-actions/order-actions.service.ts')).OrderActions,
+  );
+  private readonly nav = inject(NavigatorService);
+  private readonly notices = inject(Notices);
+
+  async show(page: PageName): Promise<void> {
+    await inheritUnsavedOrders();
+    const waiting = storedUnsavedOrders()
+      .filter(({ owner }) => owner === signedInOwner())
+      .map(({ modified }) => modified)
+      .filter(({ guestdata, orderdata }) => orderdata.length && Number(guestdata.type) !== MARKED_ON[page]);
+    const latest = waiting.at(-1);
+    if (!latest || this.nav.active !== page) return;
+    const notice = this.notices.create(
+      {
+        header: text('order.lbl_unsaved_order'),
+        message: waiting.map(({ guestdata }) => guestdata.display_order_no).join(', '),
+        buttons: [{ text: text('front_common.lbl_recall'), handler: () => void this.resume(latest) }],
+        cssClass: ['zq-toast-notification-button', 'above-bars'],
+        position: 'bottom',
+      },
+      true,
+    );
+    await notice.present();
+  }
+
+  /** The order screen finds the unsaved changes by the order's key, and brings the others along. */
+  private async resume(order: OrderRecord): Promise<void> {
+    const { foliounkid, guestunkid } = order.guestdata;
+    const orderInfo = foliounkid
+      ? await (await this.orderActions()).recall({ foliounkid, guestunkid })
+      : order;
+    if (orderInfo) await this.nav.leaveTo('OrderscreenPage', { orderInfo, openSettlement: false });
+  }
+}
