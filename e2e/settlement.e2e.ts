@@ -14,7 +14,7 @@ import {
   press,
   tapItem,
 } from './order-steps.ts';
-import { expectTickets } from './print-steps.ts';
+import { drawerOpenings, expectTickets } from './print-steps.ts';
 import {
   addTip,
   chooseCurrency,
@@ -429,6 +429,7 @@ test('several orders are paid at once, and none twice when the answers are lost 
   await pay.dblclick({ delay: 60 });
   await expect(page.getByText('The orders are settled.')).toBeVisible({ timeout: 30_000 });
   await expect(rowOf(page, 'BK-1')).toHaveCount(0);
+  await expect.poll(() => drawerOpenings(office)).toBe(1);
   for (const { foliounkid, sums } of before) {
     const payments = await paymentsOf(office, foliounkid);
     expect(payments).toMatchObject([{ paymentmethod: 'Cash', amount: sums.baldue }]);

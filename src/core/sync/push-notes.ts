@@ -82,6 +82,14 @@ export function showsArrival(copy: OrderRecord, sent: OrderRecord): boolean {
   return copy.guestdata.updated_at === sent.guestdata.updated_at && holdsTheSame(copy, sent);
 }
 
+/** The same by the marks of what was new in it: the back office may have put its own time on the order. */
+export function holdsAllNew(copy: OrderRecord, sent: OrderRecord): boolean {
+  const partsOf = ({ orderdata, paymentdata }: OrderRecord) => [...orderdata, ...paymentdata];
+  const marks = new Set(partsOf(copy).map(({ hash_code }) => hash_code));
+  const added = partsOf(sent).filter(({ foliodetailunkid }) => !foliodetailunkid);
+  return added.length > 0 && added.every(({ hash_code }) => marks.has(hash_code)) && holdsTheSame(copy, sent);
+}
+
 export const holdsTheSame = (copy: OrderRecord, sent: OrderRecord): boolean =>
   outlineOf(copy) === outlineOf(sent);
 

@@ -3,6 +3,7 @@ import { onTestFinished } from 'vitest';
 import { ApiService } from '../../core/api/api.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
@@ -249,6 +250,18 @@ describe('without a network', () => {
     expect(await foliosOf(order)).toMatchObject([{ orderdata: { length: 2 } }]);
   });
 
+  it('knows an order again that got another key, because an earlier one had the same', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    const { foliounkid, ...header } = order.guestdata;
+    const guestunkid = '9000000001';
+    await demo('table/folio', { where: { foliounkid }, set: { guestunkid, guestdata: { guestunkid } } });
+    const unheard = { ...order, guestdata: header };
+    const stranger = { ...order, guestdata: { ...header, display_order_no: 'X-1' } };
+    const copies = await TestBed.inject(StoredCopies).of([unheard, stranger]);
+    expect(copies).toMatchObject([{ guestdata: { foliounkid } }, undefined]);
+  });
+
   it('recalls the offline change, not the older server copy, until it has gone up', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
@@ -370,6 +383,18 @@ describe('without a network', () => {
     await reconnect();
     await till.save(order);
     expect(await foliosOf(order)).toMatchObject([{ orderdata: { length: 1 } }]);
+  });
+
+  it('finds on the web that a payment has arrived unheard, whatever the clocks say', async () => {
+    Object.assign(globalThis, { PLATFORM: 'web' });
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    await demo('clock', { now: new Date(Date.now() + 90_000).toISOString().slice(0, 19).replace('T', ' ') });
+    await cutOff('lose-reply');
+    const paid = await till.save(till.pay(order));
+    expect(paid.paymentdata).toMatchObject([{ void: 0 }]);
+    await vi.waitFor(() => expect(till.printed).toContain('drawer'));
+    expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: { length: 1 } }]);
   });
 });
 

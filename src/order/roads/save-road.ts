@@ -6,7 +6,13 @@ import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { holdsTheSame, MAY_HAVE_ARRIVED, showsArrival, unansweredNote } from '../../core/sync/push-notes.ts';
+import {
+  holdsAllNew,
+  holdsTheSame,
+  MAY_HAVE_ARRIVED,
+  showsArrival,
+  unansweredNote,
+} from '../../core/sync/push-notes.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -146,7 +152,11 @@ export class SaveRoad {
     const [copy] = await this.storedCopies.of([sent]).catch(() => {
       throw new Refusal(text('order.lbl_save_unanswered'), error);
     });
-    if (!copy || !showsArrival(copy, sent)) throw new Refusal(text('order.lbl_save_not_arrived'));
+    if (!copy || !(showsArrival(copy, sent) || holdsAllNew(copy, sent))) {
+      // A change that added nothing, such as a quantity, has no mark of its own.
+      const mayBeIt = !!copy && holdsTheSame(copy, sent);
+      throw new Refusal(text(mayBeIt ? 'order.lbl_save_unanswered' : 'order.lbl_save_not_arrived'));
+    }
     const foliounkid = copy.guestdata.foliounkid!;
     return { status: 'success', foliounkid, data: await this.afterSave(sent, foliounkid) };
   }

@@ -81,11 +81,16 @@ export class SettleRoad {
     const reply = await this.loader
       .during(() => this.orderApiService.syncMultipleOrder(orders).then(accepted))
       .catch((error: unknown) => Promise.reject(error instanceof RequestError ? undefined : error));
+    await this.followMultiSettle(foliounkids, type);
+    return reply;
+  }
+
+  /** Also when only a later look shows that the back office has settled them. */
+  async followMultiSettle(foliounkids: string, type: Pick<PaymentLine, 'linkmasterunkid'>): Promise<void> {
     // Left on the device, they could be paid again as soon as the network goes.
     await this.followUps.removeLocalOrders(foliounkids.split(',')).catch(this.failures.log);
     this.tellSettled(foliounkids).catch(this.failures.log);
     this.followUps.openCashDrawer([type]);
-    return reply;
   }
 
   /** Gives the order's back-office id, which is empty after an offline save. */

@@ -92,8 +92,8 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('BULK-SETTLEMENT');
   private readonly currencyList = Object.values(this.storage.read('APP_currency') ?? {}).filter(hasRates);
-  /** A request has failed, and the back office has yet to say whether it was carried out all the same. */
-  private inDoubt = false;
+  /** The tender of a failed request, of which the back office has yet to say whether it was carried out all the same. */
+  private inDoubt?: BulkTender;
   /** Another terminal may have changed what is due, so the list is to be read again. */
   private hasFailed = false;
   private underWay = false;
@@ -172,7 +172,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
 
   private async pay(tender: BulkTender, currency: Currency): Promise<void> {
     try {
-      const isOwnDoubt = this.inDoubt;
+      const isOwnDoubt = !!this.inDoubt;
       if ((await this.dropPaid()) && !isOwnDoubt) return this.tellPaidElsewhere();
       while (this.unpaid.length) {
         const batch = nextBatch(this.unpaid);
@@ -181,7 +181,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
           .settleMultipleOrders(request, idsOf(batch), tender)
           .catch((failure: unknown) => {
             // Unless it was never sent, or answered with a no.
-            this.inDoubt = failure !== false && !(failure instanceof Refusal);
+            if (failure !== false && !(failure instanceof Refusal)) this.inDoubt = tender;
             throw failure;
           });
         this.unpaid = this.unpaid.filter((order) => !batch.includes(order));
@@ -215,8 +215,10 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
   private async dropPaid(): Promise<boolean> {
     const paid = (await this.orderApiService.getPostedPaymentIds(idsOf(this.unpaid))) as string[];
     this.unpaid = this.unpaid.filter(({ foliounkid }) => !paid.some((id) => sameId(id, foliounkid)));
-    this.inDoubt = false;
-    await this.followUps.removeLocalOrders(paid.map(String)).catch(this.failures.log);
+    const ownTender = this.inDoubt;
+    this.inDoubt = undefined;
+    if (paid.length && ownTender) await this.settleRoad.followMultiSettle(paid.join(), ownTender);
+    else await this.followUps.removeLocalOrders(paid.map(String)).catch(this.failures.log);
     return paid.length > 0;
   }
 
