@@ -64,6 +64,8 @@ export class OpenSettlement {
     this.offer = new TenderOffer(types, this.common.getOutletConfig(orderTypeKey(ordertype)));
     this.settleOrderWithPrint = isOn(this.common.getCommonPrintingSetting(ordertype).printOnSettle);
     this.setDefaultPayment();
+    // There a payment is voided, which gives back what was paid too much.
+    if (this.settlement.totals.baldue < 0) this.paymentSection = 'process';
   }
 
   /** Ready for the next payment: the balance, in the base currency and the order type's own tender. */

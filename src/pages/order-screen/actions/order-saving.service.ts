@@ -168,7 +168,7 @@ export class OrderSaving {
       entry.modified.pushed = MAY_HAVE_ARRIVED;
       entry.attempted = undefined;
       this.orders.outdated.add(entry);
-      failure = new Refusal(text('order.lbl_changed_elsewhere'), result);
+      failure = new Refusal(text('order.lbl_outdated'), result);
     } catch (error) {
       failure = error;
     }
