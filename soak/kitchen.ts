@@ -1,47 +1,62 @@
 import type { BackOffice } from '../e2e/back-office.ts';
+import type { Folio } from '../e2e/order-steps.ts';
 import { type Printed, printedOn } from '../e2e/print-steps.ts';
-import { isLive, MARK, markOf, type StoredFolio } from './ledger.ts';
+import type { Book, Round } from './books.ts';
+import { isLive, liveLines } from './ledger.ts';
 
 const REPRINT = 'Re-print KOT';
+/** Tells where dishes have gone that were ordered before. */
+const MOVED = /moved from/;
+/** A row, which may have the word that it is off beneath it. */
+const ROW = /^(\d+)(?:\/(\d+))? (.+ No\. \d+)$(\nVOID)?/gm;
+
+/** How many of a dish. Tickets that are marked as reprints may say what others have said. */
+interface Heard {
+  made: number;
+  perhapsMade: number;
+  off: number;
+  perhapsOff: number;
+}
+
+const SILENCE: Heard = { made: 0, perhapsMade: 0, off: 0, perhapsOff: 0 };
 
 /** All that the kitchen's printer has ever printed; the printer itself keeps only the latest. */
-export class Kitchen {
+export class Kitchen implements Book {
   private readonly tickets = new Map<number, Printed>();
 
-  async readTickets(office: BackOffice): Promise<void> {
+  get all(): string[] {
+    return [...this.tickets.values()].map(({ id, text }) => `--- ${id}\n${text}`);
+  }
+
+  async readOn(office: BackOffice): Promise<void> {
     for (const ticket of await printedOn(office, 'Kitchen')) this.tickets.set(ticket.id, ticket);
   }
 
-  /** Each stored dish must have come out once, or be on a ticket that says that it may be there twice. */
-  compare(folios: StoredFolio[]): string[] {
-    const marks = new Map(folios.map((folio) => [folio.guestdata.display_order_no, markOf(folio)]));
-    const counts = new Map<string, { stored: number; printed: number; reprinted: number }>();
-    const countOf = (mark: number | undefined, dish: string) => {
-      const key = `${dish} of order ${mark}`;
-      if (!counts.has(key)) counts.set(key, { stored: 0, printed: 0, reprinted: 0 });
-      return counts.get(key)!;
-    };
-    for (const folio of folios.filter(isLive)) {
-      for (const { product_name, quantity, devideBy } of folio.orderdata)
-        countOf(markOf(folio), product_name).stored += quantity / (devideBy || 1);
-    }
-    const latest = new Map<string | undefined, number>();
+  /** What has come out and was not taken back is what stands on the orders and doesn't wait. */
+  async compare({ folios, office }: Round): Promise<string[]> {
+    const waiting = await office.demo<{ foliounkid: string }[]>('table/market_order?status=Placed');
+    const isAccepted = (folio: Folio) => waiting.every(({ foliounkid }) => foliounkid !== folio.foliounkid);
+    const heard = new Map<string, Heard>();
     for (const { text } of this.tickets.values()) {
-      const lines = [...text.matchAll(/^(\d+) ([^\d\n]+)$/gm)].map(([, count, dish]) => ({ count, dish }));
-      const table = /^Table .+$/m.exec(text)?.[0];
-      const own = lines.find(({ dish }) => dish === MARK)?.count;
-      if (own) latest.set(table, Number(own));
-      // A device that was killed before it was registered has no numbers yet.
-      const mark = own
-        ? Number(own)
-        : (marks.get(/\n(\S+?)\*?\n/.exec(text)?.[1] ?? '') ?? latest.get(table));
-      const kind = text.includes(REPRINT) ? 'reprinted' : 'printed';
-      for (const { count, dish } of lines) countOf(mark, dish)[kind] += Number(count);
+      if (MOVED.test(text)) continue;
+      const isReprint = text.includes(REPRINT);
+      for (const [, count, divisor = 1, dish, isOff] of text.matchAll(ROW)) {
+        const sums = heard.get(dish) ?? { ...SILENCE };
+        const [sure, perhaps] = isOff ? (['off', 'perhapsOff'] as const) : (['made', 'perhapsMade'] as const);
+        sums[isReprint ? perhaps : sure] += Number(count) / Number(divisor);
+        heard.set(dish, sums);
+      }
     }
-    return [...counts].flatMap(([what, { stored, printed, reprinted }]) =>
-      printed <= stored && printed + reprinted >= stored
-        ? []
-        : [`${what}: ${stored} stored, ${printed} printed, ${reprinted} printed again.`],
-    );
+    const wanted = new Map([...heard.keys()].map((dish) => [dish, 0]));
+    for (const line of folios.filter(isLive).filter(isAccepted).flatMap(liveLines)) {
+      const dish = line.product_name;
+      const due = line.hold || line.holdcourse ? 0 : line.quantity / (line.devideBy || 1);
+      wanted.set(dish, (wanted.get(dish) ?? 0) + due);
+    }
+    return [...wanted].flatMap(([dish, count]) => {
+      const { made, perhapsMade, off, perhapsOff } = heard.get(dish) ?? SILENCE;
+      const isRight = made - off - perhapsOff <= count + 0.01 && made + perhapsMade - off >= count - 0.01;
+      return isRight ? [] : [`${dish}: ${count} to be made, ${JSON.stringify(heard.get(dish))} on tickets.`];
+    });
   }
 }

@@ -1,40 +1,47 @@
 import type { Folio } from '../e2e/order-steps.ts';
+import type { Book, Round } from './books.ts';
+import type { Dish } from './menu.ts';
 
-/** Every order has one line of this, and its quantity tells the order from all others, whatever its keys. */
-export const MARK = 'Beetroot and feta';
 export const PAID = 'Paid';
 
-/** Quantities by product name, and the money that was taken. */
+/** Quantities by dish, and the money that was taken. */
 export type Items = Partial<Record<string, number>>;
 
-/** An order, or one half of it, as the screen shows it. */
+/** An order as a screen shows it. */
 export interface Sheet {
-  mark: number;
-  isHalf: boolean;
   items: Items;
+  /** By dish: its seat, whether the kitchen is to wait with it, and its remark. */
+  notes: Partial<Record<string, string>>;
 }
 
 /** What one terminal has done with an order, from opening it to leaving it. */
 interface Change {
   by: string;
-  before: Items;
-  after: Items;
+  before: Sheet;
+  after: Sheet;
+  /** The dishes of which some were taken off again. */
+  lowered: Set<string>;
   /** A save that was cut off is "tried": it has happened as a whole or not at all. */
   fate: 'open' | 'tried' | 'told';
 }
 
-interface Entry {
+/** Orders that have had to do with each other: however they are split, merged and moved, nothing is lost between them. */
+interface Party {
   /** What all were found to agree on; it holds every earlier change. */
   agreed: Items;
   changes: Change[];
+  /** A screen shows only a part of it. */
+  isDivided: boolean;
 }
 
 export interface StoredFolio extends Folio {
-  orderdata: (Folio['orderdata'][number] & { devideBy: number })[];
+  guestdata: Folio['guestdata'] & { table_name?: string; ordertype: string };
+  orderdata: (Folio['orderdata'][number] & { devideBy: number; holdcourse: number; pax: number })[];
 }
 
 /** A few cents may come from rounding; half a dish may not. */
 const TOLERANCE = 0.04;
+const EMPTY: Sheet = { items: {}, notes: {} };
 
 export function sumOf(parts: Items[]): Items {
   const sum: Items = {};
@@ -43,13 +50,16 @@ export function sumOf(parts: Items[]): Items {
   return sum;
 }
 
+const scaled = (items: Items, keep: (amount: number) => number): Items =>
+  Object.fromEntries(Object.entries(items).map(([name, amount = 0]) => [name, keep(amount)]));
+
 const holds = (items: Items, least: Items): boolean =>
   Object.entries(least).every(([name, amount = 0]) => (items[name] ?? 0) > amount - TOLERANCE);
 
 const agree = (a: Items, b: Items): boolean => holds(a, b) && holds(b, a);
 
 const gainOf = ({ before, after }: Change): Items =>
-  sumOf([after, Object.fromEntries(Object.entries(before).map(([name, amount = 0]) => [name, -amount]))]);
+  sumOf([after.items, scaled(before.items, (amount) => -amount)]);
 
 /** All that may have become of changes of which nobody knows whether they have happened. */
 function outcomes([first, ...others]: Change[]): Items[] {
@@ -59,100 +69,186 @@ function outcomes([first, ...others]: Change[]): Items[] {
 
 /**
  * What the screens have told the waiters. Both may change one order at a time: refused changes count for nothing,
- * all others add up, in whatever order they arrive. Waiters here only ever add.
+ * all others add up, in whatever order they arrive. For that, each takes off only what he has ordered himself.
  */
-export class Ledger {
-  private readonly entries = new Map<number, Entry>();
+export class Ledger implements Book {
+  menu: Dish[] = [];
+  private readonly parties = new Map<string, Party>();
+  /** By dish: what may be stored of it besides its quantity. */
+  private readonly notes = new Map<string, Set<string>>();
+  /** By dish: who has ordered it, and how often in all. */
+  private readonly ordered = new Map<string, { by: string; count: number }>();
 
-  /** The mark for the next order: odd, for the screen shows the half of 12 as 6, but that of 7 as 7/2. */
-  open(by: string): number {
-    const mark = 2 * this.entries.size + 3;
-    this.entries.set(mark, { agreed: {}, changes: [{ by, before: {}, after: {}, fate: 'open' }] });
-    return mark;
+  /** No dish is ordered in two orders, so that each tells where it belongs, whatever keys that order has. */
+  newDish(by: string): Dish {
+    const dish = this.menu[this.ordered.size % this.menu.length];
+    this.ordered.set(dish.name, { by, count: 1 });
+    return dish;
+  }
+
+  oneMore(dish: string): void {
+    this.ordered.get(dish)!.count++;
+  }
+
+  /** Of the dish, or of something else on its order. */
+  oneLess(by: string, dish: string, what = dish): void {
+    this.lastOf(by, dish)?.lowered.add(what);
+  }
+
+  isOwn(by: string, dish: string): boolean {
+    return this.ordered.get(dish)?.by === by;
   }
 
   /** A terminal sees all that it has done itself, and nothing that nobody has done. */
-  recalled(by: string, { mark, items, isHalf }: Sheet): void {
-    const { agreed, changes } = this.entryOf(mark);
-    const own = changes.filter((change) => change.by === by && change.fate === 'told');
-    const least = sumOf([agreed, ...own.map(gainOf)]);
-    const most = sumOf([agreed, ...changes.map(gainOf)]);
-    if (!holds(most, items) || !(isHalf || holds(items, least)))
-      throw new Error(`Order ${mark} shows ${text(items)}, not ${text(least)} to ${text(most)}.`);
-    changes.push({ by, before: items, after: items, fate: 'open' });
+  recalled(by: string, sheet: Sheet, isCard = false): void {
+    const { agreed, changes, isDivided } = this.partyOf(sheet.items);
+    const isOwn = (change: Change) => change.by === by && change.fate === 'told';
+    const own = sumOf([agreed, ...changes.filter(isOwn).map(gainOf)]);
+    const others = changes.filter((change) => !isOwn(change)).map(gainOf);
+    const least = sumOf([own, ...others.map((gain) => scaled(gain, (amount) => Math.min(amount, 0)))]);
+    const most = sumOf([own, ...others.map((gain) => scaled(gain, (amount) => Math.max(amount, 0)))]);
+    if (isCard) delete least[PAID];
+    if (!holds(most, sheet.items) || !(isDivided || holds(sheet.items, least)))
+      throw new Error(`An order shows ${text(sheet.items)}, not ${text(least)} to ${text(most)}.`);
+    changes.push({ by, before: sheet, after: sheet, lowered: new Set(), fate: 'open' });
   }
 
   /** Unsaved work that comes back must not be older than what was confirmed. */
-  restored(by: string, { mark, items }: Sheet): void {
-    const { agreed, changes } = this.entryOf(mark);
-    const last = changes.findLast((change) => change.by === by);
-    if (!last) changes.push({ by, before: agreed, after: agreed, fate: 'open' });
-    const least = last?.fate === 'told' ? last.after : (last?.before ?? agreed);
+  restored(by: string, { items }: Sheet): void {
+    const last = this.partyOf(items).changes.findLast((change) => change.by === by);
+    if (!last) return;
+    const least = { ...(last.fate === 'told' ? last.after : last.before).items };
+    for (const dish of last.lowered) delete least[dish];
     if (!holds(items, least))
-      throw new Error(`Order ${mark} came back unsaved with ${text(items)}, older than ${text(least)}.`);
+      throw new Error(`An order came back unsaved with ${text(items)}, older than ${text(least)}.`);
   }
 
   /** Notes a tap that saves, with what is stored if it succeeds. */
-  attempt(by: string, { mark, items }: Sheet): { told: () => void; refused: () => void } {
-    const { changes } = this.entryOf(mark);
-    const change = changes.findLast((one) => one.by === by)!;
+  attempt(by: string, shown: Sheet, after = shown): { told: () => void; refused: () => void } {
+    const { changes, isDivided } = this.partyOf(shown.items);
+    let change = changes.findLast((one) => one.by === by);
+    if (!change) changes.push((change = { by, before: EMPTY, after, lowered: new Set(), fate: 'open' }));
     const wasTried = change.fate === 'tried';
     if (change.fate !== 'told') change.fate = 'tried';
-    else if (!agree(change.after, items))
-      throw new Error(`Order ${mark} grew to ${text(items)} after it had been saved.`);
-    change.after = items;
+    else if (!agree(change.after.items, after.items))
+      throw new Error(`${text(change.after.items)} became ${text(after.items)} after it had been saved.`);
+    change.after = after;
+    const { notes } = change.before;
+    const said = Object.entries(after.notes).filter(([dish, note]) => notes[dish] !== note);
+    for (const [dish, note = ''] of said) this.notesOf(dish).add(note);
     return {
-      told: () => (change.fate = 'told'),
-      // An earlier attempt may have arrived all the same.
-      refused: () => wasTried || change.fate === 'told' || changes.splice(changes.indexOf(change), 1),
+      told: () => {
+        change.fate = 'told';
+        for (const [dish, note = ''] of said) if (!isDivided) this.notes.set(dish, new Set([note]));
+      },
+      refused: () => {
+        // An earlier attempt may have arrived all the same.
+        if (wasTried || change.fate === 'told') return;
+        changes.splice(changes.indexOf(change), 1);
+        for (const [dish, note = ''] of said) this.notesOf(dish).delete(note);
+      },
     };
   }
 
-  /** Everything in which the back office's orders differ from this book, once nothing is on its way any more. */
-  compare(folios: StoredFolio[]): string[] {
-    const found = Map.groupBy(folios.filter(isLive), markOf);
-    const faults = [...new Set([...this.entries.keys(), ...found.keys()])].flatMap((mark) => {
-      const held = sumOf((found.get(mark) ?? []).map(itemsIn));
-      const entry = this.entries.get(mark);
-      if (!entry) return [`Nobody took order ${mark}: ${text(held)}.`];
-      const { agreed, changes } = entry;
-      const sure = changes.filter(({ fate }) => fate === 'told').map(gainOf);
-      const possible = outcomes(changes.filter(({ fate }) => fate === 'tried')).map((unsure) =>
-        sumOf([agreed, ...sure, unsure]),
+  /** What is about to be split, merged or moved. Whether that happens makes no difference here. */
+  regroup(orders: Items[]): void {
+    const [first, ...others] = new Set(orders.map((items) => this.partyOf(items)));
+    first.isDivided = true;
+    first.agreed = sumOf([first, ...others].map(({ agreed }) => agreed));
+    first.changes.push(...others.flatMap(({ changes }) => changes));
+    for (const [dish, party] of this.parties) if (others.includes(party)) this.parties.set(dish, first);
+  }
+
+  /** A card in the panel of a table doesn't say what is paid. */
+  mayBePaid(items: Items): boolean {
+    const { agreed, changes } = this.partyOf(items);
+    return [agreed, ...changes.map(({ after }) => after.items)].some((one) => PAID in one);
+  }
+
+  /** Everything in which the back office's orders differ from this book. */
+  compare({ folios }: Round): string[] {
+    const live = folios.filter(isLive);
+    const parts = Map.groupBy(live, (folio) => this.partyOf(itemsIn(folio)));
+    const faults = [...new Set(this.parties.values())].flatMap((party) => {
+      const held = sumOf((parts.get(party) ?? []).map(itemsIn));
+      const sure = party.changes.filter(({ fate }) => fate === 'told').map(gainOf);
+      const possible = outcomes(party.changes.filter(({ fate }) => fate === 'tried')).map((unsure) =>
+        sumOf([party.agreed, ...sure, unsure]),
       );
-      if (!possible.some((items) => agree(items, held)))
-        return [`Order ${mark} is ${text(held)}, not ${possible.map(text).join(' or ')}.`];
-      this.entries.set(mark, { agreed: held, changes: [] });
-      return [];
+      if (possible.some((items) => agree(items, held))) return [];
+      return [`Stored is ${text(held)}, not ${possible.map(text).join(' or ')}.`];
     });
-    for (const [number, holders] of Map.groupBy(folios, (folio) => folio.guestdata.display_order_no)) {
-      if (!number || holders.length > 1) {
-        const marks = holders.map((folio) => `${markOf(folio)} (${folio.state})`);
-        faults.push(`The number "${number}" belongs to order ${marks.join(' and ')}.`);
-      }
+    for (const [dish, note] of live.flatMap((folio) => Object.entries(notesIn(folio)))) {
+      if (!this.notesOf(dish).has(note!))
+        faults.push(`${dish} is stored as "${note}", not "${[...this.notesOf(dish)].join('" or "')}".`);
     }
+    if (!faults.length) this.startAgain(live);
     return faults;
   }
 
-  private entryOf(mark: number): Entry {
-    const entry = this.entries.get(mark);
-    if (!entry) throw new Error(`The screen shows an order that nobody took: ${mark}.`);
-    return entry;
+  /** With what is stored by now, so that orders which have parted are looked at one by one. */
+  private startAgain(live: StoredFolio[]): void {
+    this.parties.clear();
+    for (const folio of live) {
+      const items = itemsIn(folio);
+      const halves = Object.keys(items).filter((dish) => this.parties.has(dish));
+      const party = this.partyOf(items);
+      party.agreed = sumOf([party.agreed, items]);
+      party.isDivided ||= halves.length > 0;
+      for (const [dish, note = ''] of Object.entries(notesIn(folio)))
+        this.notes.set(dish, new Set([note, ...(halves.includes(dish) ? this.notesOf(dish) : [])]));
+    }
+  }
+
+  private partyOf(items: Items): Party {
+    const dishes = Object.keys(items).filter((name) => name !== PAID);
+    if (!dishes.length || dishes.some((dish) => !this.ordered.has(dish)))
+      throw new Error(`Nobody has ordered ${text(items)}.`);
+    const [party = { agreed: {}, changes: [], isDivided: false }, other] = new Set(
+      dishes.flatMap((dish) => this.parties.get(dish) ?? []),
+    );
+    if (other) throw new Error(`Several orders have got mixed up in ${text(items)}.`);
+    for (const dish of dishes) this.parties.set(dish, party);
+    return party;
+  }
+
+  private notesOf(dish: string): Set<string> {
+    if (!this.notes.has(dish)) this.notes.set(dish, new Set());
+    return this.notes.get(dish)!;
+  }
+
+  private lastOf(by: string, dish: string): Change | undefined {
+    return this.parties.get(dish)?.changes.findLast((change) => change.by === by);
   }
 }
 
 const text = (items: Items) => JSON.stringify(items);
 
-/** A split order has given all that it had to its halves. */
+/** A split order has given all that it had to its parts. */
 export const isLive = ({ state }: Folio): boolean => state !== 'voided';
 
-export const markOf = ({ orderdata }: Folio): number =>
-  orderdata.find(({ product_name }) => product_name === MARK)?.quantity ?? 0;
+/** Stands in the notes of a dish with which the kitchen is to wait. */
+export const HELD = ' (held)';
 
-const itemsIn = ({ orderdata, sums }: StoredFolio): Items =>
+export const noteOf = (seat: number, isHeld: boolean, remark: string): string =>
+  `seat ${seat}${isHeld ? HELD : ''} ${remark}`.trim();
+
+export const liveLines = ({ orderdata }: StoredFolio) => orderdata.filter((line) => !line.void);
+
+export const itemsIn = (folio: StoredFolio): Items =>
   sumOf([
-    ...orderdata
-      .filter((line) => !line.void)
-      .map((line) => ({ [line.product_name]: line.quantity / (line.devideBy || 1) })),
-    sums.totalPaid ? { [PAID]: sums.totalPaid } : {},
+    ...liveLines(folio).map((line) => ({ [line.product_name]: line.quantity / (line.devideBy || 1) })),
+    folio.sums.totalPaid ? { [PAID]: folio.sums.totalPaid } : {},
   ]);
+
+const notesIn = (folio: StoredFolio): Sheet['notes'] =>
+  Object.fromEntries(
+    liveLines(folio).map((line) => [
+      line.product_name,
+      noteOf(
+        folio.guestdata.ordertype === 'DINEIN' ? line.pax : 0,
+        !!(Number(line.hold) || Number(line.holdcourse)),
+        line.remark,
+      ),
+    ]),
+  );

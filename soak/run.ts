@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { parseArgs } from 'node:util';
 import { BackOffice } from '../e2e/back-office.ts';
-import { NO_HISTORY } from '../e2e/order-steps.ts';
+import { LONG_MENU } from './menu.ts';
 import { Soak } from './soak.ts';
 
 const { values } = parseArgs({
@@ -24,7 +24,7 @@ const replay = `npm run soak -- --seed ${values.seed} --kills ${kills} --termina
 console.log(`Seed ${values.seed}. To play it again: ${replay}`);
 
 const started = Date.now();
-const office = new BackOffice(NO_HISTORY);
+const office = new BackOffice(LONG_MENU);
 const soak = new Soak(office, values.seed, terminals);
 await office.start();
 try {

@@ -1,12 +1,15 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { keptOffline, setFirstPage, signIn } from '../e2e/steps.ts';
+import { allOf, Books } from './books.ts';
 import { Dice } from './dice.ts';
-import { Kitchen } from './kitchen.ts';
-import { Ledger, MARK, type StoredFolio } from './ledger.ts';
+import { openToOutside } from './jobs/outside.ts';
+import type { StoredFolio } from './ledger.ts';
+import { readMenu } from './menu.ts';
+import { Storeman } from './storeman.ts';
 import { Terminal } from './terminal.ts';
 import { type Evening, Waiter } from './waiter.ts';
 
@@ -21,6 +24,7 @@ const PAPER_MS = 30_000;
 /** On a machine that is busy with other things. */
 const INSTALL_MS = 120_000;
 const FLOOR = '1';
+const EVIDENCE = 'dist/soak';
 
 const STAFF = [
   { user: { login: 'manager', name: 'Maya Lindqvist' }, ownTables: ['1', '2'] },
@@ -32,17 +36,20 @@ const sharedTables = ['9'];
 export class Soak {
   readonly counts: Record<string, number> = {};
   private readonly office: BackOffice;
-  private readonly ledger = new Ledger();
-  private readonly kitchen = new Kitchen();
+  private readonly seed: string;
+  private readonly books = new Books();
   private readonly tills: Till[];
+  private readonly storeman: Storeman;
   private hasFailed = false;
 
   constructor(office: BackOffice, seed: string, terminals = STAFF.length) {
     this.office = office;
-    const { ledger, counts } = this;
+    this.seed = seed;
+    const { books, counts } = this;
     const count = (event: string) => void (counts[event] = (counts[event] ?? 0) + 1);
+    this.storeman = new Storeman(`${seed}-store`, office, books.stock, count);
     this.tills = STAFF.slice(0, terminals).map(
-      (staff, index) => new Till(`${seed}-${index + 1}`, { ...staff, sharedTables, office, ledger, count }),
+      (staff, index) => new Till(`${seed}-${index + 1}`, { ...staff, sharedTables, office, books, count }),
     );
   }
 
@@ -51,74 +58,102 @@ export class Soak {
     const { office, tills } = this;
     await office.demo('table/folio', undefined, 'DELETE');
     await office.demo('table/outlet', {
-      set: { outletconfiglist: { dinein: { courselist: '0' } } },
+      set: { outletconfiglist: { dinein: { paxlist: '1', courselist: '1' } } },
     });
-    await office.demo('table/product', { where: { product_name: MARK }, set: { ask_qty: '1' } });
+    await openToOutside(office);
+    await this.books.stock.open(office);
+    this.books.orders.menu = await readMenu(office);
     try {
       // Storing a whole build is much work for a busy machine.
       for (const till of tills) await till.open();
       for (let done = 0; done < kills;) {
         const next = Math.min(done + COMPARE_EVERY, kills);
-        await this.together(async (till, index) => {
+        const lives = tills.map(async (till, index) => {
           for (let kill = done + 1 + index; kill <= next && !this.hasFailed; kill += tills.length) {
-            await till.live(`life ${kill}`, (terminal, dice) => till.workUntilKilled(terminal, dice));
-            await this.kitchen.readTickets(office);
+            await till.live(`life ${kill}`, (waiter, terminal) => till.workUntilKilled(waiter, terminal));
+            await this.readOn();
             this.counts['kills'] = (this.counts['kills'] ?? 0) + 1;
           }
         });
+        await this.together([
+          ...lives,
+          this.storeman.work(`life ${next}`, Math.ceil((next - done) / tills.length)),
+        ]);
         await this.compare(`comparison after ${next}`);
         done = next;
         compared?.(done);
       }
+    } catch (fault) {
+      await this.keepEvidence();
+      throw fault;
     } finally {
-      await Promise.all(tills.map((till) => till.close()));
+      await Promise.all([...tills, this.storeman].map((one) => one.close()));
     }
   }
 
   /** Where one fails, the others still end their life. */
-  private async together(work: (till: Till, index: number) => Promise<void>): Promise<void> {
-    const failed = () => (this.hasFailed = true);
-    const ends = this.tills.map((till, index) => {
-      const end = work(till, index);
-      end.catch(failed);
-      return end;
-    });
-    await Promise.allSettled(ends);
-    await Promise.all(ends);
+  private async together(lives: Promise<void>[]): Promise<void> {
+    for (const life of lives) life.catch(() => (this.hasFailed = true));
+    await Promise.allSettled(lives);
+    await Promise.all(lives);
   }
 
   /** With all terminals alive and nothing left to send or to print. */
-  private async compare(name: string, [till, ...others] = this.tills): Promise<void> {
-    if (till) {
-      return till.live(name, async (terminal, dice) => {
-        await till.settle(terminal, dice);
-        await this.compare(name, others);
+  private async compare(name: string, waiters: Waiter[] = []): Promise<void> {
+    const { office, tills } = this;
+    if (waiters.length < tills.length) {
+      return tills[waiters.length].live(name, async (waiter) => {
+        await waiter.start();
+        if (waiter.evening.atCounter) await waiter.goToFloor();
+        await this.compare(name, [...waiters, waiter]);
       });
     }
-    const folios = await this.office.demo<StoredFolio[]>('table/folio');
+    // First everybody sends, then everybody gets what the others have sent.
+    for (const waiter of [...waiters, ...waiters]) await waiter.synchronise();
+    const folios = await office.demo<StoredFolio[]>('table/folio');
     this.counts['orders'] = folios.length;
-    const faults = this.ledger.compare(folios);
-    if (faults.length) throw new Error(faults.join('\n'));
-    const printing = expect.poll(
-      async () => {
-        await this.kitchen.readTickets(this.office);
-        return this.kitchen.compare(folios);
-      },
-      { timeout: PAPER_MS },
-    );
-    await printing.toEqual([]);
+    for (const [subject, book] of allOf(this.books)) {
+      const comparing = expect.poll(
+        async () => {
+          await this.readOn();
+          return book.compare({ folios, office, waiters });
+        },
+        { message: subject, timeout: PAPER_MS },
+      );
+      await comparing.toEqual([]);
+    }
+  }
+
+  /** For whoever looks into a fault. */
+  private async keepEvidence(): Promise<void> {
+    const { office, tills } = this;
+    const evidence = {
+      'lives.txt': tills.flatMap(({ lives }) => lives).join('\n'),
+      'kitchen.txt': this.books.kitchen.all.join('\n'),
+      'orders.json': JSON.stringify(await office.demo('table/folio'), undefined, 1),
+      'requests.json': JSON.stringify(await office.demo('requests'), undefined, 1),
+    };
+    const folder = join(EVIDENCE, this.seed);
+    await mkdir(folder, { recursive: true });
+    for (const [name, text] of Object.entries(evidence)) await writeFile(join(folder, name), text);
+  }
+
+  private async readOn(): Promise<void> {
+    for (const [, book] of allOf(this.books)) await book.readOn?.(this.office);
   }
 }
 
 /** One terminal with its waiter, from kill to kill. */
 class Till {
+  /** What was done in each. */
+  readonly lives: string[] = [];
   private readonly seed: string;
   private readonly evening: Evening;
   private profile = '';
 
-  constructor(seed: string, evening: Omit<Evening, 'online' | 'atCounter'>) {
+  constructor(seed: string, evening: Omit<Evening, 'online' | 'atCounter' | 'mayBeOut'>) {
     this.seed = seed;
-    this.evening = { ...evening, online: true, atCounter: false };
+    this.evening = { ...evening, online: true, atCounter: false, mayBeOut: false };
   }
 
   /** The first kill comes right after the login. Without its cache no browser could start offline. */
@@ -126,6 +161,7 @@ class Till {
     const { office, user } = this.evening;
     this.profile = await mkdtemp(join(tmpdir(), 'soak-'));
     await setFirstPage(office, user.login, FLOOR);
+    await office.demo('table/user', { where: { username: user.login }, set: { operationbyshift: '1' } });
     await this.live('login', async ({ page }) => {
       await page.goto('/');
       await keptOffline(page, { timeout: INSTALL_MS });
@@ -138,23 +174,25 @@ class Till {
   }
 
   /** Every life has dice of its own, so that a slower machine changes one life and not all after it. */
-  async live(name: string, life: (terminal: Terminal, dice: Dice) => Promise<void>): Promise<void> {
+  async live(name: string, life: (waiter: Waiter, terminal: Terminal) => Promise<void>): Promise<void> {
     const terminal = await Terminal.switchOn(this.profile, this.evening.office.url, !this.evening.online);
+    const waiter = new Waiter(terminal.page, this.evening, new Dice(`${this.seed} ${name}`));
     try {
-      await life(terminal, new Dice(`${this.seed} ${name}`));
+      await life(waiter, terminal);
       if (terminal.errors.length) throw new Error(`Uncaught: ${terminal.errors.join('\n')}`);
     } catch (cause) {
-      const path = `dist/soak/${this.seed}.png`;
+      const path = join(EVIDENCE, `${this.seed}.png`);
       if (!terminal.killed) await terminal.page.screenshot({ path }).catch(() => undefined);
       throw new Error(`Seed ${this.seed}, ${name}: ${(cause as Error).message}`, { cause });
     } finally {
+      this.lives.push(`${this.seed} ${name}: ${waiter.done.join(', ')}`);
       await terminal.kill();
     }
   }
 
   /** Of seven kills one hits the start, two come at any time of the work, and four are aimed at a write or a ticket. */
-  async workUntilKilled(terminal: Terminal, dice: Dice): Promise<void> {
-    const waiter = new Waiter(terminal.page, this.evening, dice);
+  async workUntilKilled(waiter: Waiter, terminal: Terminal): Promise<void> {
+    const { dice } = waiter;
     const aim = dice.pick(['start', 'work', 'work', 'write', 'write', 'write', 'print'] as const);
     const delays = { start: START_MS, work: LONGEST_WORK_MS, write: DELICATE_MS, print: PRINTING_MS };
     const delay = dice.below(delays[aim]);
@@ -163,7 +201,7 @@ class Till {
     let spared = dice.below(4);
     if (aim === 'start') killSoon();
     if (aim === 'write' || aim === 'print') waiter.onDelicateMoment = () => void (spared-- || killSoon());
-    const work = waiter.resume().then(() => {
+    const work = waiter.start().then(() => {
       if (aim === 'work') killSoon();
       return waiter.work();
     });
@@ -175,11 +213,5 @@ class Till {
       clearTimeout(timer);
     }
     if (!terminal.killed) throw new Error('The browser ended by itself.');
-  }
-
-  async settle({ page }: Terminal, dice: Dice): Promise<void> {
-    const waiter = new Waiter(page, this.evening, dice);
-    await waiter.resume();
-    await waiter.synchronise();
   }
 }

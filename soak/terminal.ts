@@ -39,7 +39,12 @@ export class Terminal {
     this.gone = new Promise((resolve) => context.once('close', resolve));
   }
 
-  static async switchOn(profile: string, baseURL: string, offline: boolean): Promise<Terminal> {
+  static async switchOn(
+    profile: string,
+    baseURL: string,
+    offline: boolean,
+    platform = 'electron',
+  ): Promise<Terminal> {
     const context = await chromium.launchPersistentContext(profile, {
       executablePath: findChromium(),
       viewport: { width: 1280, height: 800 },
@@ -48,7 +53,7 @@ export class Terminal {
       offline,
     });
     context.setDefaultTimeout(PATIENCE_MS);
-    await context.addInitScript(`globalThis.PLATFORM = 'electron'`);
+    await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
     await context.route('**/dev/tcp?*', toPrinter);
     const session = await context.browser()!.newBrowserCDPSession();
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');

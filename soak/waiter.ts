@@ -1,54 +1,78 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect as quickExpect, type Locator, type Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { panel, tapTable } from '../e2e/floor-steps.ts';
-import { answer, dialog, menuSide, pick, press, strip, tapItem, typeOnKeypad } from '../e2e/order-steps.ts';
-import { chooseTender, openSettlement, payButton, settlement, tender } from '../e2e/settlement-steps.ts';
-import { button } from '../e2e/steps.ts';
+import { answer, menuSide, orderSide, press } from '../e2e/order-steps.ts';
+import { button, signIn } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
+import type { Books } from './books.ts';
 import type { Dice } from './dice.ts';
-import { type Items, type Ledger, MARK, PAID, type Sheet, sumOf } from './ledger.ts';
+import type { Job, Place } from './job.ts';
+import { JOBS } from './jobs/index.ts';
+import type { Items } from './ledger.ts';
+import { readSheet, type Shown } from './sheet.ts';
 
-const expect = quickExpect.configure({ timeout: 20_000 });
+const PATIENCE_MS = 30_000;
+const LATEST_RELOAD_MS = 500;
+const expect = quickExpect.configure({ timeout: PATIENCE_MS });
 
-const DISHES = ['Greek salad', 'Tuna niçoise'];
 const FAULTY_PATHS = [
   'order/save',
   'order/saveall',
   'order/get',
+  'order/void',
   'order/save_splite_merge_transfer',
   'frontservice/gettableguestlist',
+  'frontservice/updateGuestTransfer',
   'appdevice/updatecounter',
 ];
-/** Asked when an order comes back with its payment. */
-const NOTHING_DUE = 'Nothing is due';
+const FAULTS = ['lose-request', 'lose-reply', 'delay', 'twice'];
 const CHANGED_ELSEWHERE = 'changed on another terminal';
-/** A part payment whose dialog was cut off. */
-const INTERRUPTED = /(Cash|Card) [\d.]+(,|:)/;
+/** What may be asked or told at any time, with the waiter's answer. */
+const ASKED: [question: string | RegExp, reply: string][] = [
+  // A part payment whose dialog was cut off.
+  [/(Cash|Card|Harbour Law) [\d.]+(,|:)/, 'OK'],
+  ['Changed since the ticket was printed', 'OK'],
+  ['Nothing is due', 'Yes'],
+  ['Pay with dishes on hold?', 'Pay'],
+];
+
+class Reloaded extends Error {}
 
 /** What outlives a terminal's kills. */
 export interface Evening {
   readonly office: BackOffice;
-  readonly ledger: Ledger;
+  readonly books: Books;
   /** The login, and the name that the screen shows. */
   readonly user: { login: string; name: string };
-  /** Only this terminal serves and splits these. */
+  /** Only this terminal serves these. */
   readonly ownTables: readonly string[];
   readonly sharedTables: readonly string[];
   online: boolean;
   /** Where it takes orders to take away, in place of the floor. */
   atCounter: boolean;
+  /** His shift has ended, or perhaps is about to: he may have to sign in again. */
+  mayBeOut: boolean;
   count(event: string): void;
 }
 
-/** Works on the floor and the order screen by touch, and believes only what they show. */
+/** Works by touch, one job after the other, and believes only what the screen shows. */
 export class Waiter {
-  private readonly page: Page;
-  private readonly evening: Evening;
-  private readonly dice: Dice;
-  private readonly floor: Locator;
-  private readonly alert: Locator;
+  readonly page: Page;
+  readonly evening: Evening;
+  readonly dice: Dice;
+  readonly alert: Locator;
+  /** The one that was tapped last, and the orders in its panel. */
+  table = '';
+  cards: Shown[] = [];
+  /** What he has done in this life, for whoever looks into a fault. */
+  readonly done: string[] = [];
   /** Called just before the application has something to write. */
   onDelicateMoment?: () => void;
+  private readonly floor: Locator;
+  /** An alert that isn't one of those. */
+  private readonly objection: Locator;
+  private reloadAt = Infinity;
 
   constructor(page: Page, evening: Evening, dice: Dice) {
     this.page = page;
@@ -56,16 +80,46 @@ export class Waiter {
     this.dice = dice;
     this.floor = page.locator('page-dinein .table-tile').first();
     this.alert = page.locator('alert-modal');
+    this.objection = ASKED.reduce((alert, [hasNotText]) => alert.filter({ hasNotText }), this.alert);
+  }
+
+  get login(): string {
+    return this.evening.user.login;
   }
 
   /** Starts the application, which must still know its user, and saves what it has brought back. */
-  async resume(): Promise<void> {
-    const told = this.alert.filter({ hasText: INTERRUPTED });
-    await this.page.addLocatorHandler(told, () => button(told, 'OK').tap());
+  async start(): Promise<void> {
+    for (const [question, reply] of ASKED) {
+      const asked = this.alert.filter({ hasText: question });
+      // It may be killed at that very moment.
+      await this.page.addLocatorHandler(asked, () =>
+        button(asked, reply)
+          .tap()
+          .catch(() => undefined),
+      );
+    }
     await this.page.goto('/');
+    await this.resume();
+  }
+
+  /** Also when the page is reloaded once more meanwhile. */
+  private async resume(): Promise<void> {
+    try {
+      await this.saveWhatIsLeft();
+    } catch (error) {
+      if (!(error instanceof Reloaded)) throw error;
+      await this.resume();
+    }
+  }
+
+  private async saveWhatIsLeft(): Promise<void> {
     const login = this.page.locator('page-login');
     await expect(this.floor.or(login).first()).toBeVisible();
-    if (await login.isVisible()) throw new Error('The session was lost.');
+    if (await login.isVisible()) {
+      if (!this.evening.mayBeOut) throw new Error('The session was lost.');
+      await this.signIn();
+    }
+    this.evening.mayBeOut = false;
     await expect(button(this.page, this.evening.user.name)).toBeVisible();
     await this.onFloor();
     for (const left = this.page.locator('.chip.unsaved').first(); await left.isVisible();) {
@@ -77,14 +131,34 @@ export class Waiter {
   }
 
   async work(): Promise<never> {
-    if (!this.evening.atCounter && this.dice.oneIn(4)) await this.goToCounter();
-    else if (this.evening.atCounter && !this.dice.oneIn(4)) await this.leaveCounter();
     for (;;) {
-      if (this.dice.oneIn(4)) await this.setOnline(!this.evening.online);
-      if (this.dice.oneIn(4)) await this.spoilRequests();
-      if (!this.evening.atCounter) await this.serveTable();
-      else await (this.dice.below(5) < 2 ? this.addToTakeAway() : this.takeOrder());
+      try {
+        if (this.dice.oneIn(4)) await this.setOnline(!this.evening.online);
+        if (this.dice.oneIn(4)) await this.spoil(this.dice.pick(FAULTY_PATHS), FAULTS);
+        if (!this.evening.atCounter) await this.onFloor();
+        await this.do(this.evening.atCounter ? 'counter' : 'floor');
+      } catch (error) {
+        if (!(error instanceof Reloaded)) throw error;
+        await this.resume();
+      }
     }
+  }
+
+  /** To be called right before a tap that writes: this is when kills and reloads come. */
+  takeRisk(): void {
+    if (this.dice.oneIn(8)) this.reloadAt = Date.now() + this.dice.below(LATEST_RELOAD_MS);
+    this.onDelicateMoment?.();
+  }
+
+  /** Draws one of the jobs that can be done here, if there is one. */
+  async do(place: Place): Promise<void> {
+    const fitting: Job[] = [];
+    for (const job of JOBS) if (job.at === place && (await (job.fits?.(this) ?? true))) fitting.push(job);
+    if (!fitting.length) return;
+    let drawn = this.dice.below(fitting.reduce((sum, { weight }) => sum + weight, 0));
+    const job = fitting.find(({ weight }) => (drawn -= weight) < 0)!;
+    this.done.push(job.name);
+    await job.do(this);
   }
 
   /** Lets everything go up, as it does when the network comes back. */
@@ -97,21 +171,140 @@ export class Waiter {
     await expect(status).toHaveAccessibleName(/^Status: (Online|Own numbers)$/);
   }
 
-  private async goToCounter(): Promise<void> {
+  async goToCounter(): Promise<void> {
     this.evening.atCounter = true;
     await openFromMenu(this.page, 'Take away');
     await this.saveRestored();
   }
 
-  private async leaveCounter(): Promise<void> {
+  async goToFloor(): Promise<void> {
     this.evening.atCounter = false;
     await this.page.goto('/');
     await this.onFloor();
   }
 
-  private async onFloor(): Promise<void> {
+  async signIn(): Promise<void> {
+    if (!this.evening.online) await this.setOnline(true);
+    await signIn(this.page, this.login, { outlet: 'Kitchen' });
+    await this.onFloor();
+  }
+
+  async onFloor(): Promise<void> {
     await expect(this.floor).toBeVisible();
     await expect(this.page.locator('ion-modal, .screen-shield')).toHaveCount(0);
+  }
+
+  /** The orders of a table, from the floor and back. */
+  async lookAt(table: string): Promise<Shown[]> {
+    const tile = this.page.locator('floor-tiles').getByRole('group', { name: table, exact: true });
+    if (!(await tile.innerText()).includes('Running')) return [];
+    await tapTable(this.page, table);
+    const sheets = await this.readCards();
+    await answer(this.page, 'Close');
+    await this.onFloor();
+    return sheets;
+  }
+
+  /** In the open panel of a table, behind what its guests have asked for by phone. */
+  async readCards(): Promise<Shown[]> {
+    const cards = panel(this.page).locator('order-card');
+    const running = panel(this.page).getByRole('tab', { name: /^Running/ });
+    // An order that couldn't be read is an alert.
+    const others = panel(this.page).locator('[role=alert], .note');
+    await expect(cards.or(others).first()).toBeVisible();
+    if (await running.isVisible()) {
+      await running.tap();
+      await expect(panel(this.page).locator('pending-orders')).toHaveCount(0);
+      await expect(cards.or(others).first()).toBeVisible();
+    }
+    return Promise.all((await cards.all()).map(readSheet));
+  }
+
+  /** With an order on the screen: a few changes to it, and then away. */
+  async finishOrder(): Promise<void> {
+    for (let changes = this.dice.below(4); changes > 0; changes--) await this.do('order');
+    await this.do('leaving');
+  }
+
+  /** With an order that was just recalled, or whose recall was refused. */
+  async carryOn(): Promise<void> {
+    const takesOver = this.dice.oneIn(2);
+    const lines = this.page.locator('order-detail .order-line').first();
+    await expect(lines.or(this.alert).first()).toBeVisible();
+    const unlock = button(this.alert, 'Unlock');
+    if (takesOver && (await unlock.isVisible())) {
+      await this.acknowledge('Unlock');
+      await expect(lines.or(this.alert).first()).toBeVisible();
+    }
+    if (await this.alert.isVisible()) {
+      this.count('locked');
+      return void (await this.acknowledge((await unlock.isVisible()) ? 'Cancel' : 'OK'));
+    }
+    this.count('recalls');
+    this.evening.books.orders.recalled(this.login, await this.read());
+    await this.finishOrder();
+  }
+
+  /**
+   * Taps what makes the screen leave the order, which confirms that `items` are stored. False if the other terminal
+   * was quicker, and this one's changes are given up.
+   */
+  async leaveOrder(items: Items, tap: () => Promise<unknown>): Promise<boolean> {
+    const { page } = this;
+    const sheet = await this.read();
+    const [dish] = Object.keys(sheet.items);
+    const hasLeft = async () => !(dish in (await this.read()).items);
+    const { told, refused } = this.evening.books.orders.attempt(this.login, sheet, { ...sheet, items });
+    this.takeRisk();
+    await tap();
+    await this.until(async () => {
+      // Also answers what is asked right now.
+      await expect(page.locator('ion-app')).toBeVisible();
+      return (await hasLeft()) || this.objection.isVisible();
+    });
+    if (await hasLeft()) {
+      told();
+      return true;
+    }
+    const refusal = await this.acknowledge();
+    if (!refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
+    refused();
+    this.count('outdated');
+    await press(page, 'Close');
+    await answer(page, 'Yes');
+    await this.until(hasLeft);
+    return false;
+  }
+
+  count(event: string): void {
+    this.done.push(event);
+    this.evening.count(event);
+  }
+
+  /** Presses a button of the alert, and gives what it has said. */
+  async acknowledge(reply = 'OK'): Promise<string> {
+    const message = await this.alert.innerText();
+    const shown = await this.alert.elementHandle();
+    await button(this.alert, reply).tap();
+    await shown?.waitForElementState('hidden');
+    return message;
+  }
+
+  /** The order on the screen. Without one it has no items. */
+  read(): Promise<Shown> {
+    return readSheet(orderSide(this.page));
+  }
+
+  /** All waiting for the application to finish something goes through here. */
+  async until(holds: () => Promise<boolean>): Promise<void> {
+    for (const end = Date.now() + PATIENCE_MS; !(await holds()); await setTimeout(30)) {
+      if (Date.now() > end) throw new Error('Nothing happens any more.');
+      if (Date.now() < this.reloadAt) continue;
+      this.reloadAt = Infinity;
+      this.count('reloads');
+      await this.page.reload();
+      throw new Reloaded();
+    }
   }
 
   /** One order after the other comes onto the screen. */
@@ -124,203 +317,29 @@ export class Waiter {
       await this.acknowledge('Unlock');
       await expect(tile).toBeVisible();
     }
-    for (let sheet = await this.read(); sheet.mark; sheet = await this.read()) {
-      this.evening.count('restored');
-      this.evening.ledger.restored(this.evening.user.login, sheet);
-      await this.finish('Save');
+    for (let sheet = await this.read(); Object.keys(sheet.items).length; sheet = await this.read()) {
+      this.count('restored');
+      this.evening.books.orders.restored(this.login, sheet);
+      if (this.dice.oneIn(3)) await this.do('order');
+      const { items } = await this.read();
+      await this.leaveOrder(items, () => press(this.page, 'Save'));
     }
     // A table that was seated without an order.
     if (!this.evening.atCounter && !(await this.floor.isVisible())) await press(this.page, 'Close');
   }
 
-  private async serveTable(): Promise<void> {
-    const { dice, page, evening } = this;
-    const isShared = dice.oneIn(3);
-    const name = dice.pick(isShared ? evening.sharedTables : evening.ownTables);
-    const [which, splits] = [dice.below(1000), dice.oneIn(2)];
-    const guestForm = page.locator('order-information');
-    await this.onFloor();
-    await tapTable(page, name);
-    await expect(panel(page).or(guestForm).first()).toBeVisible();
-    if (await guestForm.isVisible()) {
-      await answer(page, 'Save');
-      await expect(menuSide(page).locator('.tile').first()).toBeVisible();
-      return this.takeOrder();
-    }
-    const cards = panel(page).locator('order-card');
-    // The other terminal's order, after a lost request.
-    const unread = panel(page).getByRole('alert');
-    await expect(cards.or(unread).first()).toBeVisible();
-    if (!(await cards.count())) return answer(page, 'Close');
-    const card = cards.nth(which % (await cards.count()));
-    const isHalf = (await card.innerText()).includes('/2');
-    if (splits && evening.online && !isShared && (await cards.count()) === 1 && !isHalf) return this.split();
-    await button(card, 'Recall').tap();
-    await this.carryOn();
-    if (await panel(page).isVisible()) await answer(page, 'Close');
-  }
-
-  private async split(): Promise<void> {
-    await button(panel(this.page), 'Split').tap();
-    await expect(this.alert).toBeVisible();
-    if (await button(this.alert, 'Split').isVisible()) {
-      await button(this.alert, 'Split').tap();
-      await pick(this.page, 'Split equally');
-      this.onDelicateMoment?.();
-      await pick(this.page, 'Split equally in 2');
-      await expect(panel(this.page).and(this.page.locator(':visible')).or(this.alert)).toHaveCount(0);
-      this.evening.count('splits');
-    }
-    if (await this.alert.isVisible()) await this.acknowledge();
-    if (await panel(this.page).isVisible()) await answer(this.page, 'Close');
-  }
-
-  private async takeOrder(): Promise<void> {
-    await tapItem(this.page, 'Salads', MARK);
-    await typeOnKeypad(this.page, String(this.evening.ledger.open(this.evening.user.login)));
-    await this.addDishes(this.dice.below(3));
-    await this.finish(this.dice.pick(['Save', 'Save', 'Save', 'Save', 'Quick pay', 'Settle'] as const));
-  }
-
-  private async addToTakeAway(): Promise<void> {
-    const choice = this.dice.below(1000);
-    const labels = (await strip(this.page).locator('button:not(.active)').allInnerTexts()).sort();
-    if (!labels.length) return;
-    // A synchronisation may take a paid order out of the strip at any moment.
-    const chip = strip(this.page).getByTitle(labels[choice % labels.length].trim(), { exact: true });
-    if (await succeeds(chip.first().tap({ timeout: 2000 }))) await this.carryOn();
-  }
-
-  /** Adds to the order that was just recalled, or pays it. */
-  private async carryOn(): Promise<void> {
-    const { dice, evening } = this;
-    const [dishes, pays, takesOver] = [dice.below(3), dice.oneIn(2), dice.oneIn(2)];
-    const how = dice.pick(['Quick pay', 'Settle'] as const);
-    const lines = this.page.locator('order-detail .order-line').first();
-    await expect(lines.or(this.alert).first()).toBeVisible();
-    const unlock = button(this.alert, 'Unlock');
-    if (takesOver && (await unlock.isVisible())) {
-      await this.acknowledge('Unlock');
-      await expect(lines.or(this.alert).first()).toBeVisible();
-    }
-    if (await this.alert.isVisible()) {
-      evening.count('locked');
-      return void (await this.acknowledge((await unlock.isVisible()) ? 'Cancel' : 'OK'));
-    }
-    const sheet = await this.read();
-    evening.count('recalls');
-    evening.ledger.recalled(evening.user.login, sheet);
-    const isPaid = await this.page.getByRole('button', { name: /^Quick pay 0.00/ }).isVisible();
-    if (!sheet.isHalf && !isPaid) await this.addDishes(dishes || Number(!pays));
-    await this.finish((pays || sheet.isHalf) && !isPaid ? how : 'Save');
-  }
-
-  private async addDishes(count: number): Promise<void> {
-    for (let added = 0; added < count; added++) {
-      const dish = this.dice.pick(DISHES);
-      const wanted = ((await this.read()).items[dish] ?? 0) + 1;
-      await tapItem(this.page, 'Salads', dish);
-      await this.until(async () => (await this.read()).items[dish] === wanted);
-    }
-  }
-
-  /** The screen confirms a save by leaving the order. */
-  private async finish(how: 'Save' | 'Quick pay' | 'Settle'): Promise<void> {
-    const { page, evening } = this;
-    const sheet = await this.read();
-    const hasLeft = async () => (await this.read()).mark !== sheet.mark;
-    if (how === 'Settle') await this.payPart();
-    const items = how === 'Save' ? sheet.items : { ...sheet.items, [PAID]: sheet.total };
-    const { told, refused } = evening.ledger.attempt(evening.user.login, { ...sheet, items });
-    this.onDelicateMoment?.();
-    if (how === 'Save') await press(page, 'Save');
-    else if (how === 'Settle') await payButton(page).tap();
-    else await page.getByRole('button', { name: /^Quick pay/ }).tap();
-    const objection = this.alert.filter({ hasNotText: NOTHING_DUE }).filter({ hasNotText: INTERRUPTED });
-    await this.until(async () => {
-      // Also puts away the news of an interrupted payment, which may come up right now.
-      await expect(page.locator('ion-app')).toBeVisible();
-      if (await this.alert.getByText(NOTHING_DUE).isVisible()) await this.acknowledge('Yes');
-      return (await hasLeft()) || objection.isVisible();
-    });
-    if (await hasLeft()) {
-      told();
-      return evening.count({ Save: 'saves', 'Quick pay': 'quick pays', Settle: 'settlements' }[how]);
-    }
-    const refusal = await this.acknowledge();
-    if (!refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
-    refused();
-    evening.count('outdated');
-    await press(page, 'Close');
-    await answer(page, 'Yes');
-    await this.until(hasLeft);
-  }
-
-  /** A little in cash; the rest stands ready to be paid by card. */
-  private async payPart(): Promise<void> {
-    await openSettlement(this.page);
-    await tender(this.page, '1');
-    await payButton(this.page).tap();
-    await expect(button(settlement(this.page), 'Save')).toBeVisible();
-    await chooseTender(this.page, 'Bank');
-    await this.page.getByRole('option', { name: 'Card', exact: true }).tap();
-    // The settlement beneath has a "Save" too.
-    await expect(dialog(this.page)).toContainText('Payment details');
-    await answer(this.page, 'Save');
-    await expect(settlement(this.page).locator('.trail')).toContainText('Card');
-  }
-
   private async setOnline(online: boolean): Promise<void> {
-    if (online) this.onDelicateMoment?.();
-    else this.evening.count('outages');
+    if (online) this.takeRisk();
+    else this.count('outages');
     this.evening.online = online;
     await this.page.context().setOffline(!online);
   }
 
-  private async spoilRequests(): Promise<void> {
-    const { dice, evening } = this;
-    const [path, kind] = [dice.pick(FAULTY_PATHS), dice.pick(['lose-request', 'lose-reply', 'delay'])];
-    const fault = { path, kind, times: 1 + dice.below(6), ms: dice.below(600), user: evening.user.login };
-    evening.count('faults');
+  /** What must not happen twice is sent once, so it isn't doubled here. */
+  async spoil(path: string, kinds = FAULTS.filter((kind) => kind !== 'twice')): Promise<void> {
+    const { dice, evening, login: user } = this;
+    this.count('faults');
+    const fault = { path, kind: dice.pick(kinds), times: 1 + dice.below(6), ms: dice.below(600), user };
     await evening.office.demo('faults', fault);
   }
-
-  private async acknowledge(reply = 'OK'): Promise<string> {
-    const message = await this.alert.innerText();
-    const shown = await this.alert.elementHandle();
-    await button(this.alert, reply).tap();
-    await shown?.waitForElementState('hidden');
-    return message;
-  }
-
-  /** The order on the screen. Without one, its mark is 0. */
-  private async read(): Promise<Sheet & { total: number }> {
-    const rows = await this.page
-      .locator('order-detail :is(.order-line, .total)')
-      .evaluateAll((all) =>
-        all.map((row): [string, string] => [
-          row.ariaLabel ?? row.firstChild!.textContent!.trim().replace(/ \(.*/, ''),
-          row.querySelector('.value, span')!.textContent,
-        ]),
-      );
-    const numberOf = (name: string) => Number(rows.find(([label]) => label === name)?.[1].split('/')[0] ?? 0);
-    const items: Items[] = rows
-      .filter(([name]) => [MARK, PAID, ...DISHES].includes(name))
-      .map(([name, value]) => {
-        const [amount, divisor = 1] = value.split('/').map(Number);
-        return { [name]: amount / divisor };
-      });
-    const isHalf = rows.some(([, value]) => value.includes('/'));
-    return { mark: numberOf(MARK), isHalf, items: sumOf(items), total: numberOf('Total') };
-  }
-
-  private until(holds: () => Promise<boolean>): Promise<void> {
-    return expect.poll(holds, { intervals: [30] }).toBe(true);
-  }
 }
-
-const succeeds = (action: Promise<void>) =>
-  action.then(
-    () => true,
-    () => false,
-  );

@@ -12,12 +12,12 @@ const MOST_UNITS = 99;
 
 let lastKey = 0;
 
-/** What outsiders can order with one tap. */
-export function dishesOf(outlet: Outlet): Product[] {
+/** The first of the menu, unless `most` says more. */
+export function dishesOf(outlet: Outlet, most = DISHES_OFFERED): Product[] {
   const frozen = frozenOf(outlet.outletunkid).map(({ unkid }) => unkid);
   return (menus.get(outlet.menuunkid)?.groups ?? [])
     .flatMap((group) => group.subgroups.flatMap((subgroup) => subgroup.entries))
-    .slice(0, DISHES_OFFERED)
+    .slice(0, most)
     .flatMap(({ productunkid }) => products.get(productunkid) ?? [])
     .filter((dish) => !dish.members && Number(dish.price) > 0 && !frozen.includes(dish.productunkid));
 }
@@ -38,7 +38,7 @@ export function openOrder(
 
 /** `items` are `{name, quantity?, remark?}`; without any, two of the first dish and one of the second. */
 export function addItems(composer: OrderComposer, outlet: Outlet, items: unknown): OrderComposer {
-  const dishes = dishesOf(outlet);
+  const dishes = dishesOf(outlet, asList(items).length ? Infinity : undefined);
   const usual = dishes.slice(0, 2).map((dish, index) => ({ name: dish.product_name, quantity: 2 - index }));
   for (const { name, quantity = 1, remark } of (asList(items).length ? asList(items) : usual).map(asFields)) {
     const dish =

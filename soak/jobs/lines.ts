@@ -1,0 +1,134 @@
+import { expect, type Locator } from '@playwright/test';
+import { answer, dialog, dialogsClosed, line, typeOnKeypad } from '../../e2e/order-steps.ts';
+import { button, field } from '../../e2e/steps.ts';
+import type { Job } from '../job.ts';
+import { PAID } from '../ledger.ts';
+import type { Waiter } from '../waiter.ts';
+
+const SEATS = 4;
+
+/** By its code. At a table the wizard asks for the seat. */
+export async function orderDish(waiter: Waiter): Promise<void> {
+  const { page, dice, evening } = waiter;
+  const { code, name } = evening.books.orders.newDish(waiter.login);
+  await field(page, 'Item code').fill(code);
+  await field(page, 'Item code').press('Enter');
+  if (!evening.atCounter) {
+    await expect(button(dialog(page), 'Finish')).toBeVisible();
+    await typeOnKeypad(page, String(1 + dice.below(SEATS)));
+    await dialogsClosed(page);
+  }
+  await expect(line(page, name)).toBeVisible();
+}
+
+/** Two terminals' changes add up, but not two that take off the same dish. */
+async function ownDishes(waiter: Waiter): Promise<string[]> {
+  const { items, isPaid, isShare } = await waiter.read();
+  const isOwn = (dish: string) => dish !== PAID && waiter.evening.books.orders.isOwn(waiter.login, dish);
+  return isPaid || isShare ? [] : Object.keys(items).filter(isOwn);
+}
+
+const hasOwn = async (waiter: Waiter) => (await ownDishes(waiter)).length > 0;
+const hasSeveral = async (waiter: Waiter) => (await ownDishes(waiter)).length > 1;
+
+/** A course is fired with everybody's dishes. */
+async function isAllOwn(waiter: Waiter): Promise<boolean> {
+  const dishes = Object.keys((await waiter.read()).items);
+  return (await ownDishes(waiter)).length === dishes.length;
+}
+
+async function canGrow(waiter: Waiter): Promise<boolean> {
+  const { isPaid, isShare } = await waiter.read();
+  return !isPaid && !isShare;
+}
+
+async function countOf(waiter: Waiter, dish: string): Promise<number> {
+  return (await waiter.read()).items[dish] ?? 0;
+}
+
+async function oneMore(waiter: Waiter): Promise<void> {
+  const dish = waiter.dice.pick(await ownDishes(waiter));
+  const count = await countOf(waiter, dish);
+  waiter.evening.books.orders.oneMore(dish);
+  await button(line(waiter.page, dish), 'One more').tap();
+  await waiter.until(async () => (await countOf(waiter, dish)) === count + 1);
+}
+
+/** What was saved is voided, for which there must be a reason. */
+async function takeOff(waiter: Waiter, dish: string, action: 'One less' | 'Remove'): Promise<void> {
+  const { page } = waiter;
+  const count = await countOf(waiter, dish);
+  const isDone = async () => (await countOf(waiter, dish)) === (action === 'Remove' ? 0 : count - 1);
+  const kind = button(dialog(page), 'Void');
+  waiter.evening.books.orders.oneLess(waiter.login, dish);
+  await button(line(page, dish), action).tap();
+  await waiter.until(async () => (await kind.isVisible()) || isDone());
+  if (await kind.isVisible()) {
+    await kind.tap();
+    await page.getByRole('option').first().tap();
+    waiter.count('voided lines');
+  }
+  await waiter.until(isDone);
+  await dialogsClosed(page);
+}
+
+async function oneLess(waiter: Waiter): Promise<void> {
+  const dish = waiter.dice.pick(await ownDishes(waiter));
+  if ((await countOf(waiter, dish)) > 1) await takeOff(waiter, dish, 'One less');
+}
+
+/** One dish stays, or nothing would tell whose order it is. */
+async function remove(waiter: Waiter): Promise<void> {
+  await takeOff(waiter, waiter.dice.pick(await ownDishes(waiter)), 'Remove');
+}
+
+/** In the dialog of one of his dishes, if that offers it. */
+function inDetails(name: string, act: (waiter: Waiter, choice: Locator) => Promise<void>): Job['do'] {
+  return async (waiter) => {
+    const { page } = waiter;
+    const dish = waiter.dice.pick(await ownDishes(waiter));
+    await button(line(page, dish), dish).tap();
+    const details = page.locator('ordered-item-information[role=dialog]');
+    await expect(details).toBeVisible();
+    const choice = button(details, name);
+    if (await choice.isVisible()) {
+      await act(waiter, choice);
+      waiter.count(name.toLowerCase());
+    }
+    await button(details, 'Done').tap();
+    await dialogsClosed(page);
+  };
+}
+
+const confirm = (deed: string) =>
+  inDetails(deed, async (waiter, choice) => {
+    await choice.tap();
+    await waiter.acknowledge(deed.split(' ')[0]);
+  });
+
+const changeSeat = inDetails('Seat', async ({ page, dice }, choice) => {
+  await choice.tap();
+  await typeOnKeypad(page, String(1 + dice.below(SEATS)));
+});
+
+const changeRemark = inDetails('Remark', async ({ page, dice }, choice) => {
+  await choice.tap();
+  await dialog(page)
+    .getByRole('textbox')
+    .first()
+    .fill(`Remark ${dice.below(1000)}`);
+  await answer(page, 'Add');
+});
+
+export const lines: Job[] = [
+  { name: 'order a dish', at: 'order', weight: 6, fits: canGrow, do: orderDish },
+  { name: 'one more', at: 'order', weight: 2, fits: hasOwn, do: oneMore },
+  { name: 'one less', at: 'order', weight: 2, fits: hasOwn, do: oneLess },
+  { name: 'remove a dish', at: 'order', weight: 2, fits: hasSeveral, do: remove },
+  { name: 'change a seat', at: 'order', weight: 1, fits: hasOwn, do: changeSeat },
+  { name: 'change a remark', at: 'order', weight: 1, fits: hasOwn, do: changeRemark },
+  { name: 'hold', at: 'order', weight: 2, fits: hasOwn, do: confirm('Hold') },
+  { name: 'fire', at: 'order', weight: 2, fits: hasOwn, do: confirm('Fire') },
+  { name: 'hold a course', at: 'order', weight: 1, fits: isAllOwn, do: confirm('Hold course') },
+  { name: 'fire a course', at: 'order', weight: 1, fits: isAllOwn, do: confirm('Fire course') },
+];

@@ -1,0 +1,66 @@
+import { expect } from '@playwright/test';
+import { panel, tapTable } from '../../e2e/floor-steps.ts';
+import { answer, menuSide, press, strip } from '../../e2e/order-steps.ts';
+import { button } from '../../e2e/steps.ts';
+import type { Job } from '../job.ts';
+import type { Waiter } from '../waiter.ts';
+import { orderDish } from './lines.ts';
+
+async function serveTable(waiter: Waiter): Promise<void> {
+  const { dice, page, evening } = waiter;
+  const guestForm = page.locator('order-information');
+  waiter.table = dice.pick(dice.oneIn(3) ? evening.sharedTables : evening.ownTables);
+  await tapTable(page, waiter.table);
+  await expect(panel(page).or(guestForm).first()).toBeVisible();
+  if (await guestForm.isVisible()) {
+    await answer(page, 'Save');
+    await expect(menuSide(page).locator('.tile').first()).toBeVisible();
+    return takeOrder(waiter);
+  }
+  waiter.cards = await waiter.readCards();
+  if (waiter.cards.length) await waiter.do('table');
+  if (await panel(page).isVisible()) await answer(page, 'Close');
+}
+
+async function takeOrder(waiter: Waiter): Promise<void> {
+  await orderDish(waiter);
+  await waiter.finishOrder();
+}
+
+async function recall(waiter: Waiter): Promise<void> {
+  const cards = panel(waiter.page).locator('order-card');
+  await button(cards.nth(waiter.dice.below(1000) % (await cards.count())), 'Recall').tap();
+  await waiter.carryOn();
+}
+
+async function recallTakeAway(waiter: Waiter): Promise<void> {
+  const { dice, page } = waiter;
+  const choice = dice.below(1000);
+  const labels = (await strip(page).locator('button:not(.active)').allInnerTexts()).sort();
+  if (!labels.length) return;
+  // A synchronisation may take a paid order out of the strip at any moment.
+  const chip = strip(page).getByTitle(labels[choice % labels.length].trim(), { exact: true });
+  const isThere = await chip
+    .first()
+    .tap({ timeout: 2000 })
+    .then(
+      () => true,
+      () => false,
+    );
+  if (isThere) await waiter.carryOn();
+}
+
+async function save(waiter: Waiter): Promise<void> {
+  const { items } = await waiter.read();
+  if (await waiter.leaveOrder(items, () => press(waiter.page, 'Save'))) waiter.count('saves');
+}
+
+export const orders: Job[] = [
+  { name: 'serve a table', at: 'floor', weight: 12, do: serveTable },
+  { name: 'go to the counter', at: 'floor', weight: 1, do: (waiter) => waiter.goToCounter() },
+  { name: 'take an order', at: 'counter', weight: 3, do: takeOrder },
+  { name: 'recall an order to take away', at: 'counter', weight: 2, do: recallTakeAway },
+  { name: 'leave the counter', at: 'counter', weight: 1, do: (waiter) => waiter.goToFloor() },
+  { name: 'recall an order', at: 'table', weight: 8, do: recall },
+  { name: 'save', at: 'leaving', weight: 4, do: save },
+];

@@ -1,0 +1,138 @@
+import { expect, type Page } from '@playwright/test';
+import type { BackOffice } from '../../e2e/back-office.ts';
+import { alerts, play, strangerSays } from '../../e2e/online-steps.ts';
+import { panel } from '../../e2e/floor-steps.ts';
+import { answer, dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
+import { button } from '../../e2e/steps.ts';
+import type { Job } from '../job.ts';
+import { noteOf, PAID } from '../ledger.ts';
+import { paid, type PaidFolio } from '../payments.ts';
+import type { Waiter } from '../waiter.ts';
+
+/** Whoever accepts it, the order is the guest's. */
+const GUEST = 'guest';
+const CARD_MS = 5000;
+/** No waiter serves these. */
+const TABLES = ['3', '4'];
+
+const detail = (page: Page) => page.locator('delivery-order-detail');
+/** Several cards are a row that opens. */
+const opener = (page: Page) => alerts(page).locator('[aria-expanded=false]:has(.go)');
+const view = (page: Page) => button(alerts(page), 'View').first();
+
+/** Before the waiters sign in: the Kitchen is on the marketplaces and takes orders from guests' phones. */
+export async function openToOutside(office: BackOffice): Promise<void> {
+  const where = { outlet_name: 'Brindlecove Kitchen' };
+  const delivery = { online_printkotonconfirm: '1' };
+  await office.demo('table/outlet', {
+    where,
+    set: { morvel_ref_id: 'kitchen', outletconfiglist: { delivery } },
+  });
+  const [{ outletunkid }] = await office.demo<{ outletunkid: string }[]>(
+    `table/outlet?outlet_name=${where.outlet_name}`,
+  );
+  await office.demo('table/portal', { set: { outlet: outletunkid } });
+  await office.demo('table/queue', undefined, 'DELETE');
+  await play(office, 'guest', 'enable');
+}
+
+async function orderAtMarketplace({ evening: { office, books } }: Waiter): Promise<void> {
+  const { name } = books.orders.newDish(GUEST);
+  await play(office, 'marketplace', 'order', { items: [{ name }] });
+  const [{ paymentdata, sums }] = (await foliosWith(office, name)) as PaidFolio[];
+  for (const { paymentmethod, amount } of paymentdata)
+    books.payments.take(GUEST, paid(paymentmethod, amount))();
+  const sheet = { items: { [name]: 1 }, notes: { [name]: noteOf(0, false, '') } };
+  const items = { ...sheet.items, [PAID]: sums.totalPaid };
+  books.orders.attempt(GUEST, sheet, { ...sheet, items }).told();
+}
+
+async function orderByPhone({ dice, evening }: Waiter): Promise<void> {
+  const { office, books } = evening;
+  const { name } = books.orders.newDish(GUEST);
+  const order = { place: `Table ${dice.pick(TABLES)}`, device: name, items: [{ name }] };
+  const { event, data } = (await play(office, 'guest', 'order', order)) as { event: string; data: object };
+  await strangerSays(office, data, event);
+}
+
+async function orderFromOutside(waiter: Waiter): Promise<void> {
+  const { page, dice } = waiter;
+  await (dice.oneIn(2) ? orderAtMarketplace(waiter) : orderByPhone(waiter));
+  const card = opener(page).or(view(page)).first();
+  const hasCome = await card.waitFor({ timeout: CARD_MS }).then(
+    () => true,
+    () => false,
+  );
+  if (hasCome) await acceptOnCard(waiter);
+}
+
+/** Both waiters have the card, and may be at it at once. */
+async function acceptOnCard(waiter: Waiter): Promise<void> {
+  const { page, evening } = waiter;
+  if (await opener(page).isVisible()) await opener(page).tap();
+  if (!(await view(page).isVisible())) return;
+  await view(page).tap();
+  await expect(detail(page)).toBeVisible();
+  const dish = /[^\t\n]+ No\. \d+/.exec(await detail(page).locator('order-items').innerText())![0];
+  const accepting = button(detail(page), 'Accept');
+  if (await accepting.isVisible()) {
+    const isPaid = evening.books.orders.mayBePaid({ [dish]: 1 });
+    await waiter.spoil(isPaid ? 'hub:status_update' : 'contactless/updatestatus');
+    const sheet = { items: { [dish]: 1 }, notes: { [dish]: noteOf(1, false, '') } };
+    const { told } = isPaid ? { told: () => undefined } : evening.books.orders.attempt(GUEST, sheet);
+    waiter.takeRisk();
+    await accepting.tap();
+    if (isPaid) await answer(page, 'Continue');
+    await waiter.until(async () => !(await detail(page).isVisible()) || (await waiter.alert.isVisible()));
+    if (await waiter.alert.isVisible()) waiter.done.push(await waiter.acknowledge());
+    else told();
+    waiter.count(isPaid ? 'marketplace orders' : "guests' orders");
+  }
+  if (await detail(page).isVisible()) await button(detail(page), 'Close').tap();
+  await dialogsClosed(page);
+}
+
+/** Where its card is gone, such as after a restart. */
+async function acceptAtTable(waiter: Waiter): Promise<void> {
+  const { page, evening } = waiter;
+  await pendingTable(page).locator('.body').tap();
+  const accepting = button(panel(page), 'Accept');
+  const [sheet] = await waiter.readCards();
+  if (await accepting.isVisible()) {
+    await waiter.spoil('contactless/updatestatus');
+    const { told } = evening.books.orders.attempt(GUEST, sheet);
+    waiter.takeRisk();
+    await accepting.tap();
+    const running = panel(page).getByRole('tab', { name: /^Running/, selected: true });
+    await waiter.until(async () => (await running.isVisible()) || (await waiter.alert.isVisible()));
+    if (await waiter.alert.isVisible()) waiter.done.push(await waiter.acknowledge());
+    else told();
+    waiter.count("guests' orders at their table");
+  }
+  await answer(page, 'Close');
+  await dialogsClosed(page);
+}
+
+const pendingTable = (page: Page) =>
+  page.locator('floor-tiles').getByRole('group').filter({ hasText: 'Pending' }).first();
+
+const isWaiting = async ({ page }: Waiter) =>
+  (await opener(page).isVisible()) || (await view(page).isVisible());
+
+export const outside: Job[] = [
+  {
+    name: 'an order from outside',
+    at: 'floor',
+    weight: 2,
+    fits: ({ evening }) => evening.online,
+    do: orderFromOutside,
+  },
+  { name: 'accept an order', at: 'floor', weight: 3, fits: isWaiting, do: acceptOnCard },
+  {
+    name: 'accept an order at its table',
+    at: 'floor',
+    weight: 3,
+    fits: async ({ page, evening }) => evening.online && pendingTable(page).isVisible(),
+    do: acceptAtTable,
+  },
+];
