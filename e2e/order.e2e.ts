@@ -85,7 +85,7 @@ test('a second terminal is told of the lock, and the first of the change that wa
   await save(other);
 
   await press(page, 'Save');
-  await dismissAlert(page, 'This order was changed on another terminal. Please open it again.');
+  await dismissAlert(page, 'changed on another terminal. Remember what you have added');
   await expect(line(page, 'Barbecue ribs')).toBeVisible();
   await press(page, 'Close');
   await answer(page, 'Yes');

@@ -15,6 +15,7 @@ it('exports the chosen items, and says when there are none', async () => {
   await page.getByRole('button', { name: /^Storage area/ }).click();
   await option('Cellar').click();
   await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.querySelector('ion-popover')).toBeNull();
   await button('Export').click();
   await expect
     .poll(() => download.mock.lastCall)
