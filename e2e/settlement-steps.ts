@@ -39,8 +39,10 @@ export async function chooseTender(page: Page, kind: 'Cash' | 'Bank' | 'Credit' 
 }
 
 export async function chooseCurrency(page: Page, sign: string): Promise<void> {
-  await settlement(page).getByTitle('Select currency').click();
+  const chosen = settlement(page).getByTitle('Select currency');
+  await chosen.click();
   await pick(page, sign);
+  await expect(chosen).toHaveText(sign);
 }
 
 export async function addTip(page: Page, amount: string): Promise<void> {

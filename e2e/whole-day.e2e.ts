@@ -413,7 +413,7 @@ test('a day in a currency without coins, whose shift a manager ends, and a hotel
 
   const settleRibs = async () => {
     await tapItem(till, 'Mains', RIBS);
-    expect(await shownTotal(till)).toBe(total);
+    await expect.poll(() => shownTotal(till)).toBe(total);
     await press(till, 'Settle');
     await expect(settlement(till)).toBeVisible();
   };

@@ -19,6 +19,8 @@ interface Change {
   by: string;
   before: Sheet;
   after: Sheet;
+  /** What the attempts before would have made of it. Any of them may be the one that has arrived. */
+  earlier: Sheet[];
   /** The dishes of which some were taken off again. */
   lowered: Set<string>;
   /** A save that was cut off is "tried": it has happened as a whole or not at all. */
@@ -58,13 +60,16 @@ const holds = (items: Items, least: Items): boolean =>
 
 const agree = (a: Items, b: Items): boolean => holds(a, b) && holds(b, a);
 
-const gainOf = ({ before, after }: Change): Items =>
+const gainOf = ({ before, after }: Pick<Change, 'before' | 'after'>): Items =>
   sumOf([after.items, scaled(before.items, (amount) => -amount)]);
+
+const gainsOf = ({ before, after, earlier }: Change): Items[] =>
+  [after, ...earlier].map((sheet) => gainOf({ before, after: sheet }));
 
 /** All that may have become of changes of which nobody knows whether they have happened. */
 function outcomes([first, ...others]: Change[]): Items[] {
   if (!first) return [{}];
-  return outcomes(others).flatMap((items) => [items, sumOf([items, gainOf(first)])]);
+  return outcomes(others).flatMap((items) => [items, ...gainsOf(first).map((gain) => sumOf([items, gain]))]);
 }
 
 /**
@@ -104,13 +109,13 @@ export class Ledger implements Book {
     const { agreed, changes, isDivided } = this.partyOf(sheet.items);
     const isOwn = (change: Change) => change.by === by && change.fate === 'told';
     const own = sumOf([agreed, ...changes.filter(isOwn).map(gainOf)]);
-    const others = changes.filter((change) => !isOwn(change)).map(gainOf);
+    const others = changes.filter((change) => !isOwn(change)).flatMap(gainsOf);
     const least = sumOf([own, ...others.map((gain) => scaled(gain, (amount) => Math.min(amount, 0)))]);
     const most = sumOf([own, ...others.map((gain) => scaled(gain, (amount) => Math.max(amount, 0)))]);
     if (isCard) delete least[PAID];
     if (!holds(most, sheet.items) || !(isDivided || holds(sheet.items, least)))
       throw new Error(`An order shows ${text(sheet.items)}, not ${text(least)} to ${text(most)}.`);
-    changes.push({ by, before: sheet, after: sheet, lowered: new Set(), fate: 'open' });
+    changes.push({ by, before: sheet, after: sheet, earlier: [], lowered: new Set(), fate: 'open' });
   }
 
   /** Unsaved work that comes back must not be older than what was confirmed. */
@@ -127,8 +132,10 @@ export class Ledger implements Book {
   attempt(by: string, shown: Sheet, after = shown): { told: () => void; refused: () => void } {
     const { changes, isDivided } = this.partyOf(shown.items);
     let change = changes.findLast((one) => one.by === by);
-    if (!change) changes.push((change = { by, before: EMPTY, after, lowered: new Set(), fate: 'open' }));
+    if (!change)
+      changes.push((change = { by, before: EMPTY, after, earlier: [], lowered: new Set(), fate: 'open' }));
     const wasTried = change.fate === 'tried';
+    if (wasTried) change.earlier.push(change.after);
     if (change.fate !== 'told') change.fate = 'tried';
     else if (!agree(change.after.items, after.items))
       throw new Error(`${text(change.after.items)} became ${text(after.items)} after it had been saved.`);
@@ -139,10 +146,12 @@ export class Ledger implements Book {
     return {
       told: () => {
         change.fate = 'told';
+        change.earlier = [];
         for (const [dish, note = ''] of said) if (!isDivided) this.notes.set(dish, new Set([note]));
       },
       refused: () => {
         // An earlier attempt may have arrived all the same.
+        if (wasTried) change.after = change.earlier.pop()!;
         if (wasTried || change.fate === 'told') return;
         changes.splice(changes.indexOf(change), 1);
         for (const [dish, note = ''] of said) this.notesOf(dish).delete(note);
@@ -162,7 +171,8 @@ export class Ledger implements Book {
   /** A card in the panel of a table doesn't say what is paid. */
   mayBePaid(items: Items): boolean {
     const { agreed, changes } = this.partyOf(items);
-    return [agreed, ...changes.map(({ after }) => after.items)].some((one) => PAID in one);
+    const sheets = changes.flatMap(({ after, earlier }) => [after, ...earlier]);
+    return [agreed, ...sheets.map(({ items: one }) => one)].some((one) => PAID in one);
   }
 
   /** Everything in which the back office's orders differ from this book. */

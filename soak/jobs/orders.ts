@@ -61,6 +61,6 @@ export const orders: Job[] = [
   { name: 'take an order', at: 'counter', weight: 3, do: takeOrder },
   { name: 'recall an order to take away', at: 'counter', weight: 2, do: recallTakeAway },
   { name: 'leave the counter', at: 'counter', weight: 1, do: (waiter) => waiter.goToFloor() },
-  { name: 'recall an order', at: 'table', weight: 8, do: recall },
+  { name: 'recall an order', at: 'table', weight: 5, do: recall },
   { name: 'save', at: 'leaving', weight: 4, do: save },
 ];

@@ -56,45 +56,41 @@ async function follow(waiter: Waiter, taps: Locator[], noteLast: () => void): Pr
 }
 
 /** Whether it happens or not, and however often, nothing gets lost between the orders. */
-async function regroup(waiter: Waiter, name: string, ...taps: Locator[]): Promise<void> {
+async function regroup(
+  waiter: Waiter,
+  name: string,
+  taps: Locator[],
+  what = name.toLowerCase(),
+): Promise<void> {
   const items = waiter.cards.map((card) => card.items);
   const note = () => waiter.evening.books.orders.regroup(items);
-  if (await follow(waiter, [action(waiter, name), ...taps], note)) waiter.count(name.toLowerCase());
+  if (await follow(waiter, [action(waiter, name), ...taps], note)) waiter.count(what);
 }
 
-async function split(waiter: Waiter, ...taps: Locator[]): Promise<void> {
+async function split(waiter: Waiter, way: string, ...taps: Locator[]): Promise<void> {
   await chooseOrder(waiter, hasSeveral);
-  await regroup(waiter, 'Split', button(waiter.alert, 'Split'), ...taps);
+  await regroup(waiter, 'Split', [button(waiter.alert, 'Split'), option(waiter, way), ...taps], way);
 }
 
 const splitEqually = (waiter: Waiter) =>
-  split(
-    waiter,
-    option(waiter, 'Split equally'),
-    option(waiter, `Split equally in ${2 + waiter.dice.below(2)}`),
-  );
+  split(waiter, 'Split equally', option(waiter, `Split equally in ${2 + waiter.dice.below(2)}`));
 
-const splitBySeat = (waiter: Waiter) =>
-  split(waiter, option(waiter, 'Split by seat'), editor(waiter, 'Save'));
+const splitBySeat = (waiter: Waiter) => split(waiter, 'Split by seat', editor(waiter, 'Save'));
 
 const splitByQuantity = (waiter: Waiter) =>
-  split(waiter, option(waiter, 'Split by quantity'), moveFirst(waiter), editor(waiter, 'Save'));
+  split(waiter, 'Split by quantity', moveFirst(waiter), editor(waiter, 'Save'));
 
 async function merge(waiter: Waiter): Promise<void> {
   await panel(waiter.page).getByRole('checkbox', { name: 'Select all' }).tap();
-  await regroup(waiter, 'Merge', button(waiter.alert, 'Merge'), option(waiter, /./));
+  await regroup(waiter, 'Merge', [button(waiter.alert, 'Merge'), option(waiter, /./)]);
 }
 
 const otherTable = ({ evening, table }: Waiter) => evening.ownTables.find((name) => name !== table)!;
 
 async function moveOrder(waiter: Waiter): Promise<void> {
   await chooseOrder(waiter);
-  await regroup(
-    waiter,
-    'Transfer',
-    option(waiter, 'Transfer order'),
-    tableOption(waiter, otherTable(waiter)),
-  );
+  const taps = [option(waiter, 'Transfer order'), tableOption(waiter, otherTable(waiter))];
+  await regroup(waiter, 'Transfer', taps, 'moved orders');
 }
 
 /** To a new order at the other table, or to another one at this table. */
@@ -102,15 +98,14 @@ async function moveItems(waiter: Waiter): Promise<void> {
   const { cards, dice, table } = waiter;
   await chooseOrder(waiter, hasSeveral);
   const stays = cards.length > 1 && dice.oneIn(2);
-  await regroup(
-    waiter,
-    'Transfer',
+  const taps = [
     option(waiter, 'Transfer items'),
     moveFirst(waiter),
     editor(waiter, 'Continue'),
     tableOption(waiter, stays ? table : otherTable(waiter)),
     option(waiter, stays ? /^(?!New Order)/ : 'New Order'),
-  );
+  ];
+  await regroup(waiter, 'Transfer', taps, 'moved items');
 }
 
 /** For what ends or changes an order straight from the panel. `after` is how it is then stored. */
@@ -162,12 +157,12 @@ const own =
     evening.ownTables.includes(table) && cards.filter(fits).length >= least;
 
 export const regrouping: Job[] = [
-  { name: 'split equally', at: 'table', weight: 1, fits: own(hasSeveral), do: splitEqually },
-  { name: 'split by seat', at: 'table', weight: 1, fits: own(hasSeveral), do: splitBySeat },
-  { name: 'split by quantity', at: 'table', weight: 1, fits: own(hasSeveral), do: splitByQuantity },
-  { name: 'merge', at: 'table', weight: 2, fits: own(isAny, 2), do: merge },
+  { name: 'split equally', at: 'table', weight: 2, fits: own(hasSeveral), do: splitEqually },
+  { name: 'split by seat', at: 'table', weight: 2, fits: own(hasSeveral), do: splitBySeat },
+  { name: 'split by quantity', at: 'table', weight: 2, fits: own(hasSeveral), do: splitByQuantity },
+  { name: 'merge', at: 'table', weight: 6, fits: own(isAny, 2), do: merge },
   { name: 'move an order', at: 'table', weight: 1, fits: own(), do: moveOrder },
-  { name: 'move items', at: 'table', weight: 1, fits: own(hasSeveral), do: moveItems },
+  { name: 'move items', at: 'table', weight: 2, fits: own(hasSeveral), do: moveItems },
   { name: 'fire a dish', at: 'table', weight: 3, fits: own(isHeld), do: fire },
   { name: 'void an order', at: 'table', weight: 1, fits: own(), do: voidOrder },
 ];
