@@ -282,7 +282,10 @@ test.describe('in a browser', () => {
     await expect
       .poll(() => office.demo('table/card_sale'))
       .toMatchObject([{ state: 'failed' }, { state: 'refunded' }]);
+    await dialogsClosed(page);
 
+    // All that took less than the 700 ms in which "Pay" ignores a second press.
+    await page.waitForTimeout(700);
     await settleRow(page, 'BK-1');
     await addTip(page, '3');
     await payByGateway(page);
