@@ -45,7 +45,7 @@ const stages = [
   {
     lint: () =>
       [
-        `eslint --no-error-on-unmatched-pattern ${linted}`,
+        `eslint --concurrency 3 --no-error-on-unmatched-pattern ${linted}`,
         `prettier --check --ignore-unknown --log-level warn ${linted}`,
         'node scripts/circles.js',
         'node scripts/texts.js --check',
