@@ -16,7 +16,7 @@ async function backOfficeOfPage({
   return (await office).url;
 }
 
-// The tests in the browser (`ng test`). Each page has a demo back office of its own, should `maxWorkers` rise.
+// The tests in the browser (`ng test`). Each worker's page has a demo back office of its own.
 export default defineConfig({
   plugins: [
     {
@@ -37,7 +37,7 @@ export default defineConfig({
     },
   ],
   test: {
-    maxWorkers: 1,
+    maxWorkers: 4,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000, interval: 10 } },

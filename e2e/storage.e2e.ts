@@ -160,6 +160,20 @@ test('orders that wait outlive a deleted database, and cleared site data is told
   await setOnline(page, false);
   await takeOrder(page, 'Garlic bread');
   await deleteDatabase(page, 'order');
+  // The page puts its orders into a new one, which takes it a moment.
+  const waiting = () =>
+    page.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          const opening = indexedDB.open('order');
+          opening.onsuccess = () => {
+            const counting = opening.result.transaction('orders').objectStore('orders').count();
+            counting.onsuccess = () => resolve(counting.result);
+            opening.result.close();
+          };
+        }),
+    );
+  await expect.poll(waiting).toBe(1);
   await page.reload();
   await takeOrder(page, 'Scotch egg');
   await setOnline(page, true);

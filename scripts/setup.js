@@ -51,7 +51,7 @@ if (process.argv.includes('--browser')) {
   installPackages('e2e/readers', '--omit=optional --ignore-scripts');
   const missing = Object.entries(TEST_PACKAGES).filter(([probe]) => !succeeds(probe));
   const packages = [
-    ...(findChromium() ? [] : ['chromium fonts-liberation']),
+    ...(findChromium() ? [] : ['chromium-headless-shell fonts-liberation']),
     ...missing.map(([, names]) => names),
   ].join(' ');
   if (packages && !installDebianPackages(packages)) {

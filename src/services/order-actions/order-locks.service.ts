@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { timer } from 'rxjs';
 import { endsSession } from '../../core/api/token-interceptor.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -29,6 +30,7 @@ export class OrderLocks {
   private readonly storage = inject(StorageService);
   private readonly transactionLockService = inject(TransactionLockService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly life = inject(DestroyRef);
   private readonly failures = new Failures('TRANSACTIONLOCK');
   private readonly open = new Map<object, LockRequest[]>();
   /** Locked, and neither saved nor signed in again since: either may end a lock. */
@@ -38,10 +40,9 @@ export class OrderLocks {
 
   constructor() {
     const events = inject(EventBus);
-    const life = inject(DestroyRef);
     void claimTab(THIS_TAB);
-    events.subscribe('order:stored', (orders) => this.lockAgain(orders), life);
-    events.subscribe('user:loggedin', () => this.beginSession(), life);
+    events.subscribe('order:stored', (orders) => this.lockAgain(orders), this.life);
+    events.subscribe('user:loggedin', () => this.beginSession(), this.life);
     // Also at once, after a reload.
     this.internetService
       .onNetworkChange()
@@ -95,7 +96,10 @@ export class OrderLocks {
 
   private lockAgain(orders: readonly OrderRecord[]): void {
     for (const { guestdata } of orders) this.locked.delete(guestdata.foliounkid ?? '');
-    if (this.open.size) setTimeout(() => this.update(), AFTER_SAVE_MS);
+    if (!this.open.size) return;
+    timer(AFTER_SAVE_MS)
+      .pipe(takeUntilDestroyed(this.life))
+      .subscribe(() => this.update());
   }
 
   private update(): void {
