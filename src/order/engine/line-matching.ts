@@ -41,6 +41,7 @@ export function indexToMergeInto(receiptType: Flag, lines: readonly OrderItemLin
       isLive(other) &&
       !isReward(other) &&
       divisorOf(other) === divisorOf(line) &&
+      sameRemark(other, line) &&
       alike(other, line, tests) &&
       sameModifiers(other.modifier.filter(isLive), line.modifier.filter(isLive)),
   );
@@ -54,6 +55,10 @@ export function indexOfVoidedPart(receiptType: Flag, lines: readonly OrderItemLi
       !isLive(other) && num(other.addFlag) === -1 && divisorOf(other) === 1 && alike(other, line, tests),
   );
 }
+
+/** A remark tells the kitchen of the whole line. */
+export const sameRemark = (a: OrderItemLine, b: OrderItemLine): boolean =>
+  (a.remark || '').trim() === (b.remark || '').trim();
 
 export function sameTaxes(a: readonly TaxLine[], b: readonly TaxLine[]): boolean {
   return pairOff(

@@ -148,6 +148,7 @@ describe('a merge', () => {
     ['two courses', [line(1)], [line(2, { courseunkid: '9' })], byCourse, '1/1 2/1'],
     ['two waiters', [line(1)], [line(2, { waiterunkid: '9' })], plain, '1/1 2/1'],
     ['a fired and a held line', [line(1)], [line(2, { hold: 1 })], plain, '1/1 2/1'],
+    ['two remarks', [line(1, { remark: 'No nuts' })], [line(2, { remark: 'Rare' })], plain, '1/1 2/1'],
     ['an unknown layout', [line(1)], [line(2)], 7, '1/1 2/1'],
     ['two halves', [part(1, 2)], [part(1, 2)], plain, '1/1'],
     ['a third and a half', [part(1, 3)], [part(1, 2)], plain, '5/6'],

@@ -1,7 +1,7 @@
 import { num, round4, sameId } from '../amounts.ts';
 import { asUntold, isHeld } from '../kitchen.ts';
 import { divisorOf, isLive, positionId } from '../line-facts.ts';
-import { indexToMergeInto, sameDiscounts, sameModifiers, sameTaxes } from '../line-matching.ts';
+import { indexToMergeInto, sameDiscounts, sameModifiers, sameRemark, sameTaxes } from '../line-matching.ts';
 import { OrderItemModel } from '../order-item-model.ts';
 import type { DeviceMaster } from '../order-master.ts';
 import { OrderParams } from '../order-params.ts';
@@ -216,6 +216,7 @@ function isSameItem(a: OrderItemLine, b: OrderItemLine, layout: number): boolean
     num(a.baseprice) === num(b.baseprice) &&
     sameId(a.waiterunkid, b.waiterunkid) &&
     isHeld(a) === isHeld(b) &&
+    sameRemark(a, b) &&
     sameTaxes(a.tax, b.tax) &&
     sameLiveParts(a, b)
   );
