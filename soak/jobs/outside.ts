@@ -72,7 +72,8 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
   if (await opener(page).isVisible()) await opener(page).tap();
   if (!(await view(page).isVisible())) return;
   await view(page).tap();
-  await expect(detail(page)).toBeVisible();
+  await expect(detail(page).or(waiter.alert).first()).toBeVisible();
+  if (await waiter.alert.isVisible()) return void waiter.done.push(await waiter.acknowledge());
   const dish = /[^\t\n]+ No\. \d+/.exec(await detail(page).locator('order-items').innerText())![0];
   const accepting = button(detail(page), 'Accept');
   if (await accepting.isVisible()) {

@@ -54,9 +54,11 @@ async function pay({ page }: Waiter, { name }: Tender): Promise<void> {
 
 async function quickPay(waiter: Waiter): Promise<void> {
   const { items, total } = await waiter.read();
-  const told = waiter.evening.books.payments.take(waiter.login, paid('Cash', total - (items[PAID] ?? 0)));
-  const tap = () => waiter.page.getByRole('button', { name: /^Quick pay/ }).tap();
-  if (!(await waiter.leaveOrder({ ...items, [PAID]: total }, tap))) return;
+  const quickPay = waiter.page.getByRole('button', { name: /^Quick pay/ });
+  // After a payment in another currency, that is not just the total less what is shown as paid.
+  const due = (await quickPay.innerText()).split(/\s/).at(-1)!;
+  const told = waiter.evening.books.payments.take(waiter.login, paid('Cash', due));
+  if (!(await waiter.leaveOrder({ ...items, [PAID]: total }, () => quickPay.tap()))) return;
   told();
   waiter.count('quick pays');
 }

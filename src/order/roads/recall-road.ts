@@ -12,6 +12,7 @@ import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
+import { UnheardVoids } from './unheard-voids.ts';
 
 /** An order as the lists know it; one that is only on this device has no `foliounkid`. */
 export interface OrderRef {
@@ -31,6 +32,7 @@ export class RecallRoad {
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly eventListener = inject(EventBus);
+  private readonly unheardVoids = inject(UnheardVoids);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -115,6 +117,9 @@ export class RecallRoad {
   private async getLocalOrder(guestunkid: string): Promise<OrderRecord> {
     const [local] = await this.databaseService.recallOrder(guestunkid).catch(readFailure);
     if (!local) throw new Refusal(text('order.lbl_not_on_device'));
+    // What was paid on it meanwhile would go with it.
+    if (this.unheardVoids.isInDoubt(local.guestdata.foliounkid ?? ''))
+      throw new Refusal(text('order.lbl_void_in_doubt'));
     return local;
   }
 

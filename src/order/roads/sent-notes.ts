@@ -90,6 +90,10 @@ export class SentNotes<Sent> {
     return this.underWay.has(id);
   }
 
+  get ids(): string[] {
+    return this.all.map(({ id }) => id);
+  }
+
   find(id: string): Sent | undefined {
     return this.all.find((note) => note.id === id)?.sent;
   }

@@ -50,6 +50,11 @@ export class UnheardVoids {
     this.notes.end(id);
   }
 
+  /** Whether nobody knows yet if this order has been voided. */
+  isInDoubt(foliounkid: string): boolean {
+    return this.notes.ids.some((id) => id.split(',').includes(foliounkid));
+  }
+
   /** For those that a dead line or a dead page has left. */
   settle(): Promise<void> {
     return this.notes.settle();

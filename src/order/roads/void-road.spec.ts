@@ -76,6 +76,12 @@ describe('voiding orders', () => {
     await demo('faults', { path: 'order/get', kind: 'lose-request', skip: 1, times: 3 });
     expect(await voidOrders(till, [unheard])).toEqual({ rejected: false });
     await answer('nobody knows whether this has been voided', 'OK');
+    // Nobody may go on with the order until then.
+    till.setOnline(false);
+    expect(await outcome(till.orderOp.recallOrder(unheard.guestdata))).toMatchObject({
+      rejected: { message: expect.stringContaining('whether this order was voided') as string },
+    });
+    till.setOnline(true);
     TestBed.inject(EventBus).publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
     await expect.poll(() => till.printed).toHaveLength(6);
     expect(await requestsTo('order/void')).toHaveLength(2);
