@@ -35,6 +35,7 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   ['Changed since the ticket was printed', 'OK'],
   ['Nothing is due', 'Yes'],
   ['Pay with dishes on hold?', 'Pay'],
+  ['voided or paid elsewhere', 'OK'],
 ];
 
 class Reloaded extends Error {}

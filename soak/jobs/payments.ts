@@ -54,9 +54,9 @@ async function pay({ page }: Waiter, { name }: Tender): Promise<void> {
 
 async function quickPay(waiter: Waiter): Promise<void> {
   const { items, total } = await waiter.read();
-  const quickPay = waiter.page.getByRole('button', { name: /^Quick pay/ });
+  const quickPay = waiter.page.locator('ion-button.pay');
   // After a payment in another currency, that is not just the total less what is shown as paid.
-  const due = (await quickPay.innerText()).split(/\s/).at(-1)!;
+  const [due] = /[\d.]+/.exec(await quickPay.innerText())!;
   const told = waiter.evening.books.payments.take(waiter.login, paid('Cash', due));
   if (!(await waiter.leaveOrder({ ...items, [PAID]: total }, () => quickPay.tap()))) return;
   told();

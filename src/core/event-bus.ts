@@ -41,6 +41,8 @@ export interface AppEvents {
   'app:databaseOperation': DatabaseOperation;
   /** The numbers and tables of orders that waited on the device when its data was cleared. */
   'app:ordersLost': string[];
+  /** The numbers of orders that were voided or paid elsewhere before this device's changes to them went up. */
+  'app:ordersClosedElsewhere': string[];
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];
   /** Saved orders that this terminal has changed, or has found changed: as they were, as they are, or both. */

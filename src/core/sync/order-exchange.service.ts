@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isOn } from '../../order/engine/amounts.ts';
 import { vouchersAfter } from '../../order/engine/settlement/voided-payments.ts';
-import { isClosed, isSettled } from '../../order/engine/is-settled.ts';
+import { isClosed, isOverpaid, isSettled } from '../../order/engine/is-settled.ts';
 import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { pick } from '../../order/engine/pick.ts';
@@ -206,6 +206,15 @@ export class OrderExchangeService {
     if (fiscalPrinters().length) {
       for (const { key, copy } of done) void this.print(vouchersAfter(copy, run.orders.get(key)));
     }
+    const clashes = done.filter(({ key, copy }) => {
+      const own = run.orders.get(key);
+      return own && isWaiting(own) && (copy.guestdata.isvoid || isOverpaid(copy, digits));
+    });
+    if (clashes.length)
+      this.eventListener.publish(
+        'app:ordersClosedElsewhere',
+        clashes.map(({ copy }) => `#${copy.guestdata.display_order_no}`),
+      );
     await this.processNotification(run.notifications, done).catch((error) => this.log(error));
   }
 

@@ -236,6 +236,23 @@ describe('an order that is no longer running', () => {
     expect((await serverCopy(running)).guestdata).toMatchObject({ remarks, isvoid: 2 });
   });
 
+  it('is named when it was paid here meanwhile, or paid twice', async () => {
+    const told: string[][] = [];
+    TestBed.inject(EventBus).subscribe('app:ordersClosedElsewhere', (orders) => told.push(orders));
+    const paidAt = async (hash_code: number) => {
+      await store(paid(remarked(running, 'late'), { hash_code }));
+      await sync();
+    };
+    const name = `#${running.guestdata.display_order_no}`;
+    await paidAt(1);
+    expect(told).toEqual([]);
+    await paidAt(2);
+    expect(told).toEqual([[name]]);
+    await voidedElsewhere(0);
+    await paidAt(3);
+    expect(told).toEqual([[name], [name]]);
+  });
+
   it('stays when it cannot be read', async () => {
     await voidedElsewhere(0);
     await refuse('order/get');

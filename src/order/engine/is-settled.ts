@@ -15,7 +15,11 @@ export function isClosed(order: OrderRecord, digits: number): boolean {
   return (!!order.guestdata.receiptno || !!order.paymentdata?.some(isLive)) && nothingDue(order, digits);
 }
 
-export function nothingDue(order: OrderParts, digits: number): boolean {
+export const nothingDue = (order: OrderParts, digits: number): boolean => dueOn(order, digits) <= 0;
+
+export const isOverpaid = (order: OrderParts, digits: number): boolean => dueOn(order, digits) < 0;
+
+function dueOn(order: OrderParts, digits: number): number {
   const extrachargedata = order.extrachargedata?.map((charge) => ({ ...charge }));
-  return roundTo(findOrderTotal({ ...order, extrachargedata }).baldue, digits) <= 0;
+  return roundTo(findOrderTotal({ ...order, extrachargedata }).baldue, digits);
 }

@@ -339,6 +339,25 @@ describe('without a network', () => {
     expect(await till.orderOp.getOrderUnConditionally(ref)).toMatchObject([{ paymentdata: { length: 1 } }]);
   });
 
+  it('opens no order that may have been merged, and has it back once it turns out that it was not', async () => {
+    const till = await Till.open();
+    const [absorbed, target] = [await till.save(await till.take()), await till.save(await till.take())];
+    const { guestdata } = absorbed;
+    const merged = {
+      [guestdata.guestunkid]: { ...absorbed, guestdata: { ...guestdata, updated: -1 as const } },
+    };
+    const orders = { ...merged, [target.guestdata.guestunkid]: till.addLine(target) };
+    await fault('order/save_splite_merge_transfer', 'lose-request', { times: 9 });
+    const saving = outcome(till.orderOp.saveSpliteMergeTransfer(orders, 'MERGE'));
+    await expect.poll(() => till.database.getAllOrders()).toHaveLength(1);
+    till.setOnline(false);
+    await expect(till.orderOp.recallOrder(guestdata)).rejects.toThrow('not on this device');
+    expect(await saving).toHaveProperty('rejected');
+    till.setOnline(true);
+    await till.synchronise();
+    await expect.poll(() => till.database.recallOrder(guestdata.guestunkid)).toHaveLength(1);
+  });
+
   it('opens the local copy when the line dies during a recall', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());

@@ -92,7 +92,14 @@ export class SaveRoad {
         this.dayCloseGate.accepted(await this.orderApiService.saveSpliteMergeTransfer(sent, operation)),
       (sent) => this.findRegrouped(Object.values(sent)),
     );
-    const reply = await sending.send(orders);
+    // Without an answer, nobody may open them offline and be paid for what is on other orders by now.
+    for (const { guestdata } of Object.values(orders))
+      if (guestdata.updated === ABSORBED) await this.databaseService.deleteOrder(guestdata.guestunkid);
+    const reply = await sending.send(orders).catch((failure: unknown) => {
+      // It brings back what is still there.
+      this.syncService.startSyncProcess('autoSync');
+      throw failure;
+    });
     this.followUps.updateSequenceNo();
     for (const order of Object.values(orders)) this.keepRegrouped(order, reply).catch(this.failures.log);
     return reply;
@@ -243,8 +250,8 @@ export class SaveRoad {
   }
 
   private async keepRegrouped(order: OrderRecord, { saved_orders = [] }: SavedOrders): Promise<void> {
+    if (order.guestdata.updated === ABSORBED) return;
     const key = order.guestdata.guestunkid;
-    if (order.guestdata.updated === ABSORBED) return this.databaseService.deleteOrder(key);
     const id = order.guestdata.foliounkid;
     const entry = saved_orders.find(({ foliounkid, guestunkid, oldguestunkid }) =>
       id ? String(foliounkid) === id : key === (oldguestunkid || guestunkid),

@@ -8,7 +8,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn } from '../../core/records/values.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import { text } from '../../core/texts/text.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
 import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -60,10 +60,10 @@ export class AutoSyncService {
     };
     this.eventListener.subscribe('app:databaseOperation', sendSoon);
     this.eventListener.subscribe('app:callFromSyncService', sendSoon);
-    this.eventListener.subscribe('app:ordersLost', (orders) => {
-      const message = `${text('common.lbl_orders_lost')} ${orders.map(escapeHtml).join('; ')}`;
-      void this.zqAlert.showAlertMessage('Warning', message);
-    });
+    const tell = (caption: TextKey) => (orders: string[]) =>
+      void this.zqAlert.showAlertMessage('Warning', `${text(caption)} ${orders.map(escapeHtml).join('; ')}`);
+    this.eventListener.subscribe('app:ordersLost', tell('common.lbl_orders_lost'));
+    this.eventListener.subscribe('app:ordersClosedElsewhere', tell('common.lbl_orders_closed_elsewhere'));
   }
 
   /** Takes the period of the login that has just happened, and ticks at once. */
