@@ -10,8 +10,11 @@ async function serveTable(waiter: Waiter): Promise<void> {
   const { dice, page, evening } = waiter;
   const guestForm = page.locator('order-information');
   waiter.table = dice.pick(dice.oneIn(3) ? evening.sharedTables : evening.ownTables);
-  await tapTable(page, waiter.table);
-  await expect(panel(page).or(guestForm).first()).toBeVisible();
+  // A dialog may come up right under the finger.
+  await expect(async () => {
+    await tapTable(page, waiter.table);
+    await expect(panel(page).or(guestForm).first()).toBeVisible({ timeout: 3000 });
+  }).toPass({ timeout: 15_000 });
   if (await guestForm.isVisible()) {
     await answer(page, 'Save');
     await expect(menuSide(page).locator('.tile').first()).toBeVisible();

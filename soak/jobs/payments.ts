@@ -54,7 +54,7 @@ async function pay({ page }: Waiter, { name }: Tender): Promise<void> {
 
 async function quickPay(waiter: Waiter): Promise<void> {
   const { items, total } = await waiter.read();
-  const quickPay = waiter.page.locator('ion-button.pay');
+  const quickPay = waiter.page.locator('ion-button.pay', { hasText: 'Quick pay' });
   // After a payment in another currency, that is not just the total less what is shown as paid.
   const [due] = /[\d.]+/.exec(await quickPay.innerText())!;
   const told = waiter.evening.books.payments.take(waiter.login, paid('Cash', due));
