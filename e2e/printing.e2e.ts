@@ -232,9 +232,16 @@ test('a ticket outlives a kill during the save, before the print and during the 
   await expectTickets(office, 'Kitchen', `1 ${RIBS}`);
   expect(await foliosWith(office, RIBS)).toHaveLength(1);
 
-  await tapItem(page, 'Cold drinks', JUICE);
-  await killDuring(page, office, (_, url) => url.includes('/dev/tcp?name=Bar'));
-  await expectTickets(office, 'Bar', 'New Order', 'Re-print KOT');
+  const twice = ['New Order', 'Re-print KOT'];
+  for (const [onLine, tickets] of [
+    [true, twice],
+    [false, [...twice, ...twice]],
+  ] as const) {
+    await tapItem(page, 'Cold drinks', JUICE);
+    await page.evaluate((value) => Object.defineProperty(navigator, 'onLine', { value }), onLine);
+    await killDuring(page, office, (_, url) => url.includes('/dev/tcp?name=Bar'));
+    await expectTickets(office, 'Bar', ...tickets);
+  }
 
   // The order comes back paid, so that any save of it ends the settlement.
   await tapItem(page, 'Cold drinks', JUICE);

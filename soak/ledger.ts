@@ -95,9 +95,10 @@ export class Ledger implements Book {
     this.ordered.get(dish)!.count++;
   }
 
-  /** Of the dish, or of something else on its order. */
-  oneLess(by: string, dish: string, what = dish): void {
-    this.lastOf(by, dish)?.lowered.add(what);
+  /** Of a dish of the order, or of what is paid on it. From now on, the order is also known by its other dishes. */
+  oneLess(by: string, order: Items, what: string): void {
+    const { changes } = this.partyOf(order);
+    changes.findLast((change) => change.by === by)?.lowered.add(what);
   }
 
   isOwn(by: string, dish: string): boolean {
@@ -225,10 +226,6 @@ export class Ledger implements Book {
   private notesOf(dish: string): Set<string> {
     if (!this.notes.has(dish)) this.notes.set(dish, new Set());
     return this.notes.get(dish)!;
-  }
-
-  private lastOf(by: string, dish: string): Change | undefined {
-    return this.parties.get(dish)?.changes.findLast((change) => change.by === by);
   }
 }
 

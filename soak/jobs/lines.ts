@@ -57,10 +57,11 @@ async function oneMore(waiter: Waiter): Promise<void> {
 /** What was saved is voided, for which there must be a reason. */
 async function takeOff(waiter: Waiter, dish: string, action: 'One less' | 'Remove'): Promise<void> {
   const { page } = waiter;
-  const count = await countOf(waiter, dish);
+  const { items } = await waiter.read();
+  const count = items[dish] ?? 0;
   const isDone = async () => (await countOf(waiter, dish)) === (action === 'Remove' ? 0 : count - 1);
   const kind = button(dialog(page), 'Void');
-  waiter.evening.books.orders.oneLess(waiter.login, dish);
+  waiter.evening.books.orders.oneLess(waiter.login, items, dish);
   await button(line(page, dish), action).tap();
   await waiter.until(async () => (await kind.isVisible()) || isDone());
   if (await kind.isVisible()) {

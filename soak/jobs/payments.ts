@@ -119,7 +119,7 @@ async function takeBack(waiter: Waiter): Promise<void> {
     const what = paid(name, amount || (await row.locator('.amount b').innerText()), sign);
     if (!evening.books.payments.isOwn(login, what)) continue;
     evening.books.payments.takeBack(what);
-    evening.books.orders.oneLess(login, Object.keys(items)[0], PAID);
+    evening.books.orders.oneLess(login, items, PAID);
     await button(row, 'Void payment').tap();
     const reason = page.getByRole('option').first();
     const isGone = async () => (await rows.count()) < count;

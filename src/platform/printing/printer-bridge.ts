@@ -15,6 +15,10 @@ export class NotReached extends Error {
   }
 }
 
+let isLeft = false;
+addEventListener('pagehide', () => (isLeft = true));
+addEventListener('pageshow', () => (isLeft = false));
+
 export async function post(path: string, body?: Blob): Promise<Response> {
   const reply = await fetch(`${settings.zqHostName ?? ''}/dev/${path}`, {
     method: 'POST',
@@ -23,7 +27,8 @@ export async function post(path: string, body?: Blob): Promise<Response> {
     signal: AbortSignal.timeout(TIMEOUT_MS),
   }).catch((error: unknown) => {
     // The request of a page that is being left fails too, though it may have arrived.
-    throw navigator.onLine ? new Error(NOT_REACHED, { cause: error }) : new NotReached(error);
+    const isCutOff = isLeft || navigator.onLine;
+    throw isCutOff ? new Error(NOT_REACHED, { cause: error }) : new NotReached(error);
   });
   if (reply.status === STOPPED) throw new Error(NOT_REACHED);
   // Any other web server may answer an unknown address with its start page.
