@@ -329,7 +329,7 @@ export class Waiter {
     if (!this.evening.atCounter && !(await this.floor.isVisible())) await press(this.page, 'Close');
   }
 
-  private async setOnline(online: boolean): Promise<void> {
+  async setOnline(online: boolean): Promise<void> {
     if (online) this.takeRisk();
     else this.count('outages');
     this.evening.online = online;

@@ -126,7 +126,7 @@ export const lines: Job[] = [
   { name: 'one more', at: 'order', weight: 2, fits: hasOwn, do: oneMore },
   { name: 'one less', at: 'order', weight: 2, fits: hasOwn, do: oneLess },
   { name: 'remove a dish', at: 'order', weight: 2, fits: hasSeveral, do: remove },
-  { name: 'change a seat', at: 'order', weight: 1, fits: hasOwn, do: changeSeat },
+  { name: 'change a seat', at: 'order', weight: 3, fits: hasOwn, do: changeSeat },
   { name: 'change a remark', at: 'order', weight: 1, fits: hasOwn, do: changeRemark },
   { name: 'hold', at: 'order', weight: 2, fits: hasOwn, do: confirm('Hold') },
   { name: 'fire', at: 'order', weight: 2, fits: hasOwn, do: confirm('Fire') },

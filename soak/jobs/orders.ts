@@ -10,6 +10,8 @@ async function serveTable(waiter: Waiter): Promise<void> {
   const { dice, page, evening } = waiter;
   const guestForm = page.locator('order-information');
   waiter.table = dice.pick(dice.oneIn(3) ? evening.sharedTables : evening.ownTables);
+  // Most of what is done at a table needs the back office.
+  if (!evening.online && dice.oneIn(2)) await waiter.setOnline(true);
   // A dialog may come up right under the finger.
   await expect(async () => {
     await tapTable(page, waiter.table);
