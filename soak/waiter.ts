@@ -3,7 +3,7 @@ import { expect as quickExpect, type Locator, type Page } from '@playwright/test
 import type { BackOffice } from '../e2e/back-office.ts';
 import { panel, tapTable } from '../e2e/floor-steps.ts';
 import { answer, menuSide, orderSide, press } from '../e2e/order-steps.ts';
-import { button, signIn } from '../e2e/steps.ts';
+import { button, field, signIn } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
 import type { Books } from './books.ts';
 import type { Dice } from './dice.ts';
@@ -137,6 +137,8 @@ export class Waiter {
         if (this.dice.oneIn(4)) await this.setOnline(!this.evening.online);
         if (this.dice.oneIn(4)) await this.spoil(this.dice.pick(FAULTY_PATHS), FAULTS);
         if (!this.evening.atCounter) await this.onFloor();
+        // Who closes the only order of the screen has left it.
+        else if (!(await field(this.page, 'Item code').isVisible())) await this.goToCounter();
         await this.do(this.evening.atCounter ? 'counter' : 'floor');
       } catch (error) {
         if (!(error instanceof Reloaded)) throw error;
