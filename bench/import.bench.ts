@@ -20,7 +20,7 @@ export default (): Promise<Row[]> =>
     await upload(page, file);
     const value = (await paintedAt(page)) - chosenAt;
 
-    for (const step of ['Next', 'Next']) await button(page.locator('import'), step).click();
+    await button(page.locator('import'), 'Next').click();
     await page.getByText(new RegExp(`[1-9]\\d* / ${ROWS}`)).waitFor();
     await page.getByText(`${ROWS} invalid`).waitFor({ timeout: 60_000 });
     const measured = '10,000 imported rows are read and shown';

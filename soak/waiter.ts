@@ -287,9 +287,11 @@ export class Waiter {
   /** Presses a button of the alert, and gives what it has said. */
   async acknowledge(reply = 'OK'): Promise<string> {
     const message = await this.alert.innerText();
-    const shown = await this.alert.elementHandle();
+    // What may be asked at any time is answered by itself.
+    const shown = await this.alert.elementHandle({ timeout: 1000 }).catch(() => null);
+    if (!shown) return message;
     await button(this.alert, reply).tap();
-    await shown?.waitForElementState('hidden');
+    await shown.waitForElementState('hidden');
     return message;
   }
 
