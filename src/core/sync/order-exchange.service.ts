@@ -206,16 +206,19 @@ export class OrderExchangeService {
     if (fiscalPrinters().length) {
       for (const { key, copy } of done) void this.print(vouchersAfter(copy, run.orders.get(key)));
     }
-    const clashes = done.filter(({ key, copy }) => {
-      const own = run.orders.get(key);
-      return own && isWaiting(own) && (copy.guestdata.isvoid || isOverpaid(copy, digits));
-    });
-    if (clashes.length)
-      this.eventListener.publish(
-        'app:ordersClosedElsewhere',
-        clashes.map(({ copy }) => `#${copy.guestdata.display_order_no}`),
-      );
+    this.tellClosedElsewhere(run, done, digits);
     await this.processNotification(run.notifications, done).catch((error) => this.log(error));
+  }
+
+  /** What was added to them here is on no running order, or somebody has paid twice. */
+  private tellClosedElsewhere({ orders }: Run, updates: Update[], digits: number): void {
+    const numbers = updates.flatMap(({ key, copy }) => {
+      const own = orders.get(key);
+      if (!own || !isWaiting(own)) return [];
+      const wasClosed = copy.guestdata.isvoid || (isOverpaid(copy, digits) && !isOverpaid(own, digits));
+      return wasClosed ? `#${copy.guestdata.display_order_no}` : [];
+    });
+    if (numbers.length) this.eventListener.publish('app:ordersClosedElsewhere', numbers);
   }
 
   private async print(vouchers: OrderRecord[]): Promise<void> {

@@ -41,7 +41,6 @@ export function indexToMergeInto(receiptType: Flag, lines: readonly OrderItemLin
       isLive(other) &&
       !isReward(other) &&
       divisorOf(other) === divisorOf(line) &&
-      sameRemark(other, line) &&
       alike(other, line, tests) &&
       sameModifiers(other.modifier.filter(isLive), line.modifier.filter(isLive)),
   );
@@ -56,7 +55,7 @@ export function indexOfVoidedPart(receiptType: Flag, lines: readonly OrderItemLi
   );
 }
 
-/** A remark tells the kitchen of the whole line. */
+/** Joined with another one, a line from elsewhere would lose what its remark tells the kitchen. */
 export const sameRemark = (a: OrderItemLine, b: OrderItemLine): boolean =>
   (a.remark || '').trim() === (b.remark || '').trim();
 

@@ -255,7 +255,6 @@ describe('matching', () => {
     ['ordered price', { price: 11 }, [0, 1, 2, 3], [3]],
     ['base price', { baseprice: 11 }, [], [0, 1, 2]],
     ['divisor', { devideBy: 2 }, [], []],
-    ['remark', { remark: 'No nuts' }, [], [0, 1, 2, 3]],
     ['a voided discount', { discount: voidedDiscount }, [], []],
     ['an exemption', { tax: [{ ...dish().tax[0], isexempt: 1 }] }, [], []],
     ['a modifier', { modifier: [x] }, [], []],

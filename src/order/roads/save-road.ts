@@ -94,7 +94,8 @@ export class SaveRoad {
     );
     // Without an answer, nobody may open them offline and be paid for what is on other orders by now.
     for (const { guestdata } of Object.values(orders))
-      if (guestdata.updated === ABSORBED) await this.databaseService.deleteOrder(guestdata.guestunkid);
+      if (guestdata.updated === ABSORBED)
+        await this.databaseService.deleteOrder(guestdata.guestunkid).catch(this.failures.log);
     const reply = await sending.send(orders).catch((failure: unknown) => {
       // It brings back what is still there.
       this.syncService.startSyncProcess('autoSync');

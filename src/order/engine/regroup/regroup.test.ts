@@ -170,6 +170,13 @@ describe('a transfer', () => {
     ['a whole line', 3, [], ['3 void saved'], ['3 of 3']],
     ['to the same dish', 2, [line(1)], ['2 void', '1 saved'], ['2 of 3']],
     [
+      'to the same dish with a remark',
+      2,
+      [line(1, { remark: 'No nuts', difference: 0 })],
+      ['2 void', '1 saved'],
+      ['0 of 1', '2 of 2'],
+    ],
+    [
       'to the same dish on another seat',
       2,
       [line(1, { pax: 2, difference: 0 })],
