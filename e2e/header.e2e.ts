@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { foliosWith, lines, NO_HISTORY, openOrderScreen, save, strip, tapItem } from './order-steps.ts';
 import { button, dismissAlert, keptOffline, signIn, stored } from './steps.ts';
+import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 
@@ -14,11 +15,6 @@ const outletName = async (page: Page) =>
 async function changeOutlet(page: Page, from: string, to: string): Promise<void> {
   await button(bar(page), from).tap();
   await page.getByRole('option', { name: to }).tap();
-}
-
-async function openFromMenu(page: Page, entry: string): Promise<void> {
-  await button(bar(page), 'Menu').tap();
-  await page.locator('app-menu').getByRole('button', { name: entry }).tap();
 }
 
 test('the strip shows every open order, and five unsaved ones are the most @phone', async ({ page }) => {
@@ -113,7 +109,10 @@ test.describe(() => {
   });
 });
 
-for (const platform of ['electron', 'web'] as const) {
+for (const [platform, landing] of [
+  ['electron', 'Order summary'],
+  ['web', 'Privilege Access'],
+] as const) {
   test.describe(platform, () => {
     test.use({ platform });
 
@@ -150,7 +149,8 @@ for (const platform of ['electron', 'web'] as const) {
       await page.reload();
       await changeOutlet(page, 'Brindlecove Kitchen', 'Garden Bar');
       await expect(button(bar(page), 'Garden Bar').last()).toBeVisible();
-      await expect(bar(page)).toHaveCount(1);
+      // The Garden Bar has no tables to begin with.
+      await expect(bar(page).getByRole('heading')).toHaveText([landing]);
       expect(await stored(page, 'takeAwayMode')).not.toEqual(asked);
       await openFromMenu(page, 'Take away');
       await expect(page.locator('.tile').first()).toBeVisible();
