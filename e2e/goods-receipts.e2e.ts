@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import type { PurchaseFolio } from '../src/services/inventory/engine/folio.ts';
 import { expect, test } from './fixtures.ts';
 import * as inv from './inventory-steps.ts';
+import { dialogsClosed } from './order-steps.ts';
 import { button, dismissAlert, field } from './steps.ts';
 
 test.use({ platform: 'web', officeOptions: ['--history', '0'] });
@@ -125,6 +126,7 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await button(phone.getByRole('banner'), 'Menu').click();
   await button(phone.locator('ion-menu'), 'Goods return').click();
   await inv.answer(phone, 'Cancel');
+  await dialogsClosed(phone);
   await button(phone, 'Cancel').click();
   await inv.show(phone, 'PO-0006');
   await inv.act(phone, 'Receive');
