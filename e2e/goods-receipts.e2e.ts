@@ -134,7 +134,10 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await inv.line(phone, WINE).getByRole('checkbox').click();
   await inv.type(phone, WINE, { Receiving: '39' });
   await button(phone.getByRole('banner'), 'Menu').click();
-  await button(phone.locator('ion-menu'), 'Goods return').click();
+  await expect(async () => {
+    await button(phone.locator('ion-menu'), 'Goods return').click({ timeout: 1000 });
+    await expect(phone.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
+  }).toPass();
   await inv.answer(phone, 'Cancel');
   await button(phone, 'Continue').click();
   await dismissAlert(phone, 'greater than the remaining');
