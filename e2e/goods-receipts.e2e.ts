@@ -134,6 +134,7 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await inv.line(phone, WINE).getByRole('checkbox').click();
   await inv.type(phone, WINE, { Receiving: '39' });
   await button(phone.getByRole('banner'), 'Menu').click();
+  // A tap right after the menu has opened may still do nothing.
   await expect(async () => {
     await button(phone.locator('ion-menu'), 'Goods return').click({ timeout: 1000 });
     await expect(phone.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
