@@ -134,7 +134,7 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await inv.line(phone, WINE).getByRole('checkbox').click();
   await inv.type(phone, WINE, { Receiving: '39' });
   await button(phone.getByRole('banner'), 'Menu').click();
-  // A tap right after the menu has opened may still do nothing.
+  // All this takes the story less than the 700 ms in which a second press of one button is ignored.
   await expect(async () => {
     await button(phone.locator('ion-menu'), 'Goods return').click({ timeout: 1000 });
     await expect(phone.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
