@@ -56,6 +56,12 @@ export class EarlierSaves {
     return copy && !copy.guestdata.isvoid && holdsNews(copy, sent.orderdata) ? copy : undefined;
   }
 
+  /** This device's copy, if a save that was cut off had been kept here: it goes up, whatever the screen is told. */
+  async keptUnheard(order: OrderRecord): Promise<OrderRecord | undefined> {
+    const local = await this.localCopy(order);
+    return local && holdsNews(local, order.pushed?.cutOff ?? []) ? local : undefined;
+  }
+
   /** A waiting copy may be going up at this moment, and the two must not cross. */
   private async localCopyAtRest(order: OrderRecord): Promise<OrderRecord | undefined> {
     const local = await this.localCopy(order);

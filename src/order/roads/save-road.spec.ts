@@ -3,6 +3,7 @@ import { onTestFinished } from 'vitest';
 import { ApiService } from '../../core/api/api.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
+import { cutOffNote } from '../../core/sync/push-notes.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
@@ -249,6 +250,26 @@ describe('without a network', () => {
     await till.synchronise();
     expect(await foliosOf(order)).toMatchObject([{ orderdata: { length: 2 } }]);
   });
+
+  it.each(['terminal', 'tab'])(
+    'names what a save that was cut off has kept on the device, when another %s changed the order',
+    async (where) => {
+      const till = await Till.open();
+      const order = till.addLine(await till.save(await till.take()));
+      order.draft = 1;
+      till.setOnline(false);
+      const kept = await till.save(structuredClone(order));
+      if (where === 'tab') await till.save({ ...kept, draft: 2 });
+      else await demo('table/folio', { set: { lastSender: null, guestdata: { hash_code: 1 } } });
+      // The page died before it heard of the save, so the order has come back unsaved.
+      order.pushed = cutOffNote(order.orderdata);
+      till.setOnline(where === 'terminal');
+      expect(await till.orderOp.finishOrder([order])).toMatchObject({
+        status: 'orderchanged',
+        arrived: { orderdata: { length: 2 } },
+      });
+    },
+  );
 
   it('knows an order again that got another key, because an earlier one had the same', async () => {
     const till = await Till.open();

@@ -42,7 +42,7 @@ export type SaveResult =
   | { status: 'success'; foliounkid: string; data: OrderRecord; stockitem?: MenuStock[] }
   /**
    * The back office or this device holds a newer version; nothing was stored now.
-   * `arrived` is that version, if it holds what an earlier attempt at this save has brought.
+   * `arrived` is that version, if it holds what a save that was cut off has brought.
    */
   | { status: 'orderchanged'; message?: string; arrived?: OrderRecord };
 
@@ -115,6 +115,7 @@ export class SaveRoad {
   private async save(order: OrderRecord): Promise<SaveResult> {
     const result = await this.store(order);
     if (result.status === 'success') this.roomVoids.tellOfStandingCharges([order], isVoidedNow);
+    else result.arrived ??= await this.earlierSaves.keptUnheard(order);
     return result;
   }
 
