@@ -129,14 +129,18 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
     return this.cards.filter(({ selected }) => selected).map(({ card }) => card);
   }
 
-  /** Ticks and open cards stay as the user left them; without a tick the first card that may be changed gets it. */
+  /**
+   * The first cards come with one ticked, if any may be changed. From then on ticks and open cards stay as the user
+   * left them: a tick that comes by itself would have his next tap void or merge an order that he didn't choose.
+   */
   private show(orders: PanelOrders): void {
+    const areFirst = !this.editable.length;
     this.current = orders;
     if (!orders.pending.length) this.tab = 'running';
     this.cards = orders.running.map((card) => this.shownCard(card));
     this.editable = this.cards.filter(({ canEdit }) => canEdit);
     this.footerTotal = this.cards.reduce((sum, { order }) => sum + (order?.metadata.finalTotal ?? 0), 0);
-    this.select(this.ticked.length ? [] : this.editable.slice(0, 1), true);
+    this.select(areFirst ? this.editable.slice(0, 1) : [], true);
   }
 
   private shownCard(card: FullCard): ShownCard {
