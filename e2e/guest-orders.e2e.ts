@@ -125,6 +125,11 @@ test('an order that comes while the terminal still connects gets its card', asyn
   await expect(card(page, 'New delivery order')).toHaveCount(1);
   await expect(card(page, 'Online orders are waiting.')).toHaveCount(1);
   await expect(alerts(page).getByRole('group')).toHaveCount(3);
+
+  // They would cover the next page.
+  await card(page, 'Online orders are waiting.').getByRole('button').first().tap();
+  await expect(page.locator('page-delivery-manager')).toBeVisible();
+  await expect(alerts(page).getByRole('group')).toHaveCount(0);
 });
 
 test('after a lost line nothing that waits is missed, and the guest hears the answer', async ({

@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import type { BackOffice } from '../../e2e/back-office.ts';
 import { alerts, play, strangerSays } from '../../e2e/online-steps.ts';
 import { panel } from '../../e2e/floor-steps.ts';
@@ -58,19 +58,20 @@ async function orderByPhone({ dice, evening }: Waiter): Promise<void> {
 async function orderFromOutside(waiter: Waiter): Promise<void> {
   const { page, dice } = waiter;
   await (dice.oneIn(2) ? orderAtMarketplace(waiter) : orderByPhone(waiter));
-  const card = opener(page).or(view(page)).first();
-  const hasCome = await card.waitFor({ timeout: CARD_MS }).then(
+  if (await hasCome(opener(page).or(view(page)).first())) await acceptOnCard(waiter);
+}
+
+const hasCome = (card: Locator) =>
+  card.waitFor({ timeout: CARD_MS }).then(
     () => true,
     () => false,
   );
-  if (hasCome) await acceptOnCard(waiter);
-}
 
 /** Both waiters have the card, and may be at it at once. */
 async function acceptOnCard(waiter: Waiter): Promise<void> {
   const { page, evening } = waiter;
   if (await opener(page).isVisible()) await opener(page).tap();
-  if (!(await view(page).isVisible())) return;
+  if (!(await hasCome(view(page)))) return;
   await view(page).tap();
   await expect(detail(page).or(waiter.alert).first()).toBeVisible();
   if (await waiter.alert.isVisible()) return void waiter.done.push(await waiter.acknowledge());

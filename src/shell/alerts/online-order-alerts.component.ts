@@ -13,6 +13,7 @@ import { SteadyDirective } from '../../ui/directives/steady.directive.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { NavigatorService } from '../navigator.service.ts';
+import type { PageName } from '../pages.ts';
 import { AlertActions } from './alert-actions.service.ts';
 import { type AlertCard, cardOf } from './alert-card.rules.ts';
 import { isAboutLine, isGuests, isToAnswer, type OrderAlert } from './alerts.rules.ts';
@@ -37,7 +38,7 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
   protected isOpen = false;
   private readonly nav = inject(NavigatorService);
   private shownList?: OrderAlert[];
-  private hidesGuests = false;
+  private page?: PageName;
   private now = 0;
   private clock?: ReturnType<typeof setInterval>;
   /** Tells the page below how much can't be seen of it. Opened cards don't count: they are put away again. */
@@ -53,11 +54,13 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
 
   ngDoCheck(): void {
     const list = this.alerts.notificationList;
-    const hidesGuests = this.nav.active === 'ContactlessOrdersPage';
-    if (list === this.shownList && hidesGuests === this.hidesGuests) return;
+    const page = this.nav.active;
+    if (list === this.shownList && page === this.page) return;
+    // Opened cards would cover the page that the user has turned to.
+    if (page !== this.page) this.isOpen = false;
     this.shownList = list;
-    this.hidesGuests = hidesGuests;
-    const shown = list.filter((alert) => !(hidesGuests && isGuests(alert)));
+    this.page = page;
+    const shown = list.filter((alert) => !(page === 'ContactlessOrdersPage' && isGuests(alert)));
     this.cards = shown.map((alert) => ({ alert, card: cardOf(alert) }));
     this.toAnswer = shown.filter(isToAnswer).length;
     this.isOpen &&= shown.length > 1;
