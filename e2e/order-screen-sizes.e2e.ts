@@ -9,11 +9,15 @@ import {
   NO_HISTORY,
   openOrderScreen,
   orderSide,
+  press,
+  save,
   showPane,
   tapItem,
 } from './order-steps.ts';
-import { play, registeredAt } from './online-steps.ts';
+import { alertCard, play, registeredAt } from './online-steps.ts';
+import { switchPrinter } from './print-steps.ts';
 import { button, field, setFirstPage, signIn } from './steps.ts';
+import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 const quickPay = (page: Page) => page.getByRole('button', { name: /^Quick pay/ });
 
@@ -84,4 +88,23 @@ test('online orders that wait leave "Quick pay" and every line in reach', async 
   await expect(page.locator('morvel-notification-alert')).toContainText('Three');
   await expect(quickPay(page)).toBeInViewport({ ratio: 1 });
   for (const dish of ['Classic burger', 'Grilled cheese']) await takesTap(button(line(page, dish), dish));
+});
+
+test('on a phone notices that stay lie neither over each other nor over the last order', async ({
+  page,
+  office,
+}) => {
+  await setFirstPage(office, 'manager', '2');
+  await page.setViewportSize({ width: 390, height: 844 });
+  await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await switchPrinter(office, 'Kitchen', 'off');
+  await tapItem(page, 'Grilled cheese');
+  await save(page);
+  const notice = page.locator('ion-toast').filter({ hasText: 'Not printed' });
+  await expect(notice).toBeVisible({ timeout: 20_000 });
+  await press(page, 'Close');
+  await openFromMenu(page, 'Order summary');
+  await takesTap(summaryRows(page).last().getByRole('button', { name: /^Pay/ }));
+  await takesTap(alertCard(page, 'Online orders are waiting.').getByRole('button').first());
+  await takesTap(button(notice, 'Print'));
 });

@@ -22,7 +22,7 @@ export class Unprinted {
       if (wanted) print(entries);
       else for (const entry of entries) this.journal.end(entry);
     };
-    this.notice = this.notices.create(
+    this.notice = this.notices.createStaying(
       {
         header: text('order.lbl_not_printed'),
         message,
@@ -30,8 +30,6 @@ export class Unprinted {
           { text: text('order.lbl_print_not_needed'), handler: answer(false) },
           { text: text('front_common.lbl_print'), handler: answer(true) },
         ],
-        cssClass: ['zq-toast-notification-button', 'above-bars'],
-        position: 'bottom',
       },
       false,
     );

@@ -5,6 +5,7 @@ import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import type { Reply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { FrozenItem, MenuStock } from '../../core/records/master-data.ts';
 import type { MenuConfig } from '../../core/records/menu-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -34,6 +35,7 @@ type HubReply<Result> = Reply<unknown, { resultValue?: Result }>;
 export class ItemLookupService {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly common = new Common();
   /** The lists of frozen items are numbered, so that one that comes late replaces no newer one. */
   private frozenReads = 0;
@@ -48,8 +50,12 @@ export class ItemLookupService {
       share(),
     );
 
-  /** Replaces the stored list of frozen items. Rejects with false, and keeps the list, when none came. */
+  /**
+   * Replaces the stored list of frozen items. Rejects with false, and keeps the list, when none came. Each opened
+   * order asks, so offline none is sent: its failure would be told over an order that is quite all right.
+   */
   async IsFreezeitemAvailable(): Promise<true> {
+    if (!this.internetService.online) throw false;
     const outletunkid = this.common.getOutletID();
     const read = ++this.frozenReads;
     const request: FrozenReply = this.API.doPost(tunnel('itemlookup/getfreezeitem', { outletunkid }));

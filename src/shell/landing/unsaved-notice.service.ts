@@ -38,13 +38,11 @@ export class UnsavedNotice {
       .filter(({ guestdata, orderdata }) => orderdata.length && Number(guestdata.type) !== MARKED_ON[page]);
     const latest = waiting.at(-1);
     if (!latest || this.nav.active !== page) return;
-    const notice = this.notices.create(
+    const notice = this.notices.createStaying(
       {
         header: text('order.lbl_unsaved_order'),
         message: waiting.map(({ guestdata }) => guestdata.display_order_no).join(', '),
         buttons: [{ text: text('front_common.lbl_recall'), handler: () => void this.resume(latest) }],
-        cssClass: ['zq-toast-notification-button', 'above-bars'],
-        position: 'bottom',
       },
       true,
     );

@@ -23,6 +23,12 @@ export class Notices {
   /** Those that end with the page, and since when they are shown. */
   private readonly ofPage = new Map<Notice, number>();
   private atTop?: Notice;
+  /** Tells the page below how much can't be seen of it. */
+  private readonly size = new ResizeObserver(([{ contentRect }]) => {
+    const { style } = document.documentElement;
+    if (contentRect.height) style.setProperty('--notice-height', `${contentRect.height}px`);
+    else style.removeProperty('--notice-height');
+  });
 
   constructor() {
     const leavePage = () => {
@@ -45,6 +51,12 @@ export class Notices {
     await notice.onDidDismiss();
   }
 
+  /** Stays until it is answered, above the bars at the foot of a page, where orders are saved and paid. */
+  createStaying(options: ToastOptions, endsWithPage: boolean): Notice {
+    const cssClass = ['zq-toast-notification-button', 'above-bars'];
+    return this.create({ ...options, cssClass, position: 'bottom' }, endsWithPage);
+  }
+
   create(options: ToastOptions, endsWithPage: boolean): Notice {
     let shown: Promise<HTMLIonToastElement> | undefined;
     let end: () => void;
@@ -57,6 +69,8 @@ export class Notices {
         end();
       });
       await toast.present();
+      const box = toast.matches('.above-bars') && toast.shadowRoot?.querySelector('[part=wrapper]');
+      if (box) this.size.observe(box);
       return toast;
     };
     const notice: Notice = {
