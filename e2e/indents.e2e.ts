@@ -37,6 +37,8 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
   const [there, here] = await stocks(office, WINE);
 
   await inv.openRegister(kitchen, 'Indent');
+  await inv.register(kitchen).locator('.status').click();
+  await inv.choose(kitchen, 'Rejected');
   await inv.newDocument(kitchen);
   await inv.pick(kitchen, 'Outlet', 'Central Store');
   await inv.addLines(kitchen, [WINE, SAFFRON]);

@@ -13,6 +13,12 @@ const MARKUP = '<img src=x onerror="document.title=1">';
 
 test('an order is written, recalled, approved, mailed, completed and voided', async ({ page, office }) => {
   await inv.openInventory(page);
+  // Neither filter hides what is about to be saved.
+  await inv.register(page).locator('form-pick button').click();
+  await inv.choose(page, 'Harbour');
+  await inv.register(page).locator('.status').click();
+  await inv.choose(page, 'Approved');
+  await expect(inv.rows(page)).toHaveText([/PO-0006/]);
   await inv.newDocument(page);
   await button(page, 'Save').click();
   await dismissAlert(page, 'Please select a vendor');

@@ -28,10 +28,14 @@ async function changeUnit(page: Page, name: string, unit: string): Promise<void>
   await inv.choose(page, unit);
 }
 
-/** In the calendar, which opens with the focus on the form's day. */
-async function pickDayBefore(page: Page): Promise<void> {
+/** With the focus on the form's day. */
+async function openCalendar(page: Page): Promise<void> {
   await inv.form(page).locator('date-field button').click();
   await expect(page.locator('.calendar-day:focus')).toBeVisible();
+}
+
+async function pickDayBefore(page: Page): Promise<void> {
+  await openCalendar(page);
   await page.keyboard.press('ArrowLeft');
   await expect(page.locator('.calendar-day:focus:not(.calendar-day-active)')).toBeVisible();
   await page.keyboard.press('Enter');
@@ -126,6 +130,8 @@ test('wastage keeps its sign, and a void takes production back', async ({ page, 
     ['Ribeye', 'Burger patty'].map((name) => inv.stockOnHand(office, name)),
   );
   await start(page, 'Stock adjustment');
+  await openCalendar(page);
+  await page.keyboard.press('Enter');
   await inv.pick(page, 'Type', 'Wastage');
   await inv.addLines(page, ['Ribeye', 'Salt']);
   await inv.type(page, 'Ribeye', { Quantity: '2.5' });

@@ -7,7 +7,7 @@ import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
 import { folioForm } from '../shared/inventory/folio-form.ts';
-import { filtersOn, linesChanged } from '../shared/inventory/form-definition.ts';
+import { filtersFor, linesChanged } from '../shared/inventory/form-definition.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 
 /** Writes a new goods return or a recalled one. */
@@ -32,9 +32,9 @@ export class NewGoodsReturnFormPage implements OnInit {
     isChanged: () =>
       linesChanged(this.purchaseOrder.order_detail.foliounkid ?? '', this.purchaseOrder.item_detail),
     cancelTitle: text('common_report.lbl_cancelorder'),
-    back: (savedOn) =>
+    back: (saved) =>
       this.nav.setRoot('GoodsReturnPage', {
-        lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
+        lastSelectedFilters: filtersFor(saved, this.lastSelectedFilters),
       }),
   });
 

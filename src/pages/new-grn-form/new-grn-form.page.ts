@@ -24,7 +24,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
 import { folioForm } from '../shared/inventory/folio-form.ts';
-import { filtersOn, linesChanged } from '../shared/inventory/form-definition.ts';
+import { filtersFor, linesChanged } from '../shared/inventory/form-definition.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { ReceiveViewComponent, TOO_MUCH } from './receive-view.component.ts';
 
@@ -83,12 +83,12 @@ export class NewGrnFormPage implements OnInit {
       return linesChanged(order_detail.foliounkid ?? '', item_detail, charge_detail);
     },
     cancelsUnasked: () => !!this.receivedOrder,
-    back: (savedOn): Promise<void> => {
+    back: (saved): Promise<void> => {
       const { lastSelectedFilters } = this;
       return this.receivedOrder
         ? this.nav.setRoot('PurchaseOrderPage', { lastSelectedFilters })
         : this.nav.setRoot('GoodReceiptNotePage', {
-            lastSelectedFilters: filtersOn(savedOn, lastSelectedFilters),
+            lastSelectedFilters: filtersFor(saved, lastSelectedFilters),
           });
     },
   });

@@ -16,6 +16,7 @@ import {
   type ReceivingLine,
 } from '../../services/inventory/engine/receiving.ts';
 import type { PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
+import { quantityText } from '../../services/inventory/engine/values.ts';
 import { inactiveName } from '../../services/inventory/inventory-items.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author } from '../../services/inventory/setup.ts';
@@ -26,7 +27,7 @@ import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { bareQuantity, money, type LineTable } from '../shared/inventory/grid.ts';
+import { money, quantity, type LineTable } from '../shared/inventory/grid.ts';
 import { LineGridComponent } from '../shared/inventory/line-grid.component.ts';
 
 export const TOO_MUCH = 'You cannot receive quantity greater than the remaining quantity!';
@@ -53,7 +54,7 @@ export class ReceiveViewComponent implements OnInit {
   readonly taken = output<PricedFolio>();
   readonly left = output();
 
-  protected readonly bareQuantity = bareQuantity;
+  protected readonly quantity = quantity;
   protected readonly day = (grndate: string) => DateTimeUtil.formatedDate(grndate);
   protected history: HistoryGroup[] = [];
   protected hasOpenLines = false;
@@ -66,11 +67,11 @@ export class ReceiveViewComponent implements OnInit {
       { label: text('purchaseorder.lbl_poitem'), text: nameOf },
       {
         label: text('goods_receipt_note.lbl_ordered_quantity'),
-        text: (line) => bareQuantity(line.ordered_qty, line),
+        text: (line) => quantityText(line.ordered_qty, line.dad),
       },
       {
         label: text('goods_receipt_note.lbl_remaining_quantity'),
-        text: (line) => bareQuantity(line.remaining_qty, line),
+        text: (line) => quantityText(line.remaining_qty, line.dad),
       },
       {
         label: text('goods_receipt_note.lbl_receiving'),

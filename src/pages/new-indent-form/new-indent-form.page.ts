@@ -26,7 +26,12 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
 import { DocumentLines, itemChoices } from '../shared/inventory/document-lines.ts';
-import { linesChanged, type FormDefinition, type TextField } from '../shared/inventory/form-definition.ts';
+import {
+  filtersFor,
+  linesChanged,
+  type FormDefinition,
+  type TextField,
+} from '../shared/inventory/form-definition.ts';
 import { plain, quantity, type Column } from '../shared/inventory/grid.ts';
 import { Addressee } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
@@ -103,7 +108,12 @@ export class NewIndentFormPage implements OnInit {
       send: () => this.send(),
       print: mayPrint ? (id) => this.invPrint.printIndent(id) : undefined,
       isChanged: () => linesChanged(header.indentunkid, this.indent.item_detail),
-      back: () => this.nav.setRoot('IndentPage', { indentTab, lastSelectedFilters }),
+      back: (saved) =>
+        this.nav.setRoot('IndentPage', {
+          indentTab,
+          // A stored one has a day of its own, on which the register stands.
+          lastSelectedFilters: filtersFor(header.indentunkid ? undefined : saved, lastSelectedFilters),
+        }),
       ...(isStore ? this.granting() : this.asking()),
     };
     for (const line of this.indent.item_detail) line.isNew = false;

@@ -14,7 +14,7 @@ import { MarketListService } from '../../services/inventory/market-list.service.
 import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { filtersOn, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
+import { filtersFor, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
 import { money } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { MarketLines } from './market-lines.ts';
@@ -85,9 +85,9 @@ export class NewMarketListFormPage implements OnInit {
       : undefined,
     isChanged: () => linesChanged(this.header.marketlistunkid, this.order.item_detail),
     cancelTitle: 'Cancel Order',
-    back: (savedOn) =>
+    back: (saved) =>
       this.nav.setRoot('MarketListPage', {
-        lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
+        lastSelectedFilters: filtersFor(saved, this.lastSelectedFilters),
       }),
   };
 

@@ -47,7 +47,7 @@ export class CountImport {
     if (replaces === undefined) return;
 
     const counted = new Map(both.map((line) => [String(line.itemmasterunkid), line]));
-    const { taken, leftOut } = sortCountRows(rows, catalog, new Set(counted.keys()), replaces);
+    const { taken, repeated, leftOut } = sortCountRows(rows, catalog, new Set(counted.keys()), replaces);
     const items = taken.flatMap((row) => catalog.item(row.itemmasterunkid) ?? []);
     const built = items.length ? await this.failures.attempt(() => this.build(items)) : [];
     if (!built) return;
@@ -62,17 +62,19 @@ export class CountImport {
       lines.put({ ...built[at], ...own }, old);
     });
     this.tellOfTheRest(
+      repeated,
       leftOut,
       sheet.blank.map((row) => String(row['ItemName'] ?? '')),
     );
   }
 
-  private tellOfTheRest(leftOut: string[], blank: string[]): void {
-    if (!leftOut.length && !blank.length) return;
+  private tellOfTheRest(repeated: string[], leftOut: string[], blank: string[]): void {
+    if (!repeated.length && !leftOut.length && !blank.length) return;
     const lacking = `${blank.length} ${text('physicalstock.lbl_without_quantity')} <b>${someOf(blank)}</b>`;
+    const others = text('physicalstock.lbl_not_imported') + (leftOut.length ? nameList(leftOut) : '<br>');
     const notice = [
-      text('physicalstock.lbl_not_imported'),
-      leftOut.length ? nameList(leftOut) : '<br>',
+      repeated.length ? text('physicalstock.lbl_repeated') + nameList(repeated) : '',
+      leftOut.length || blank.length ? others : '',
       blank.length ? lacking : '',
     ];
     void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), notice.join(''));

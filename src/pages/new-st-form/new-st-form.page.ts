@@ -21,7 +21,7 @@ import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { filtersOn } from '../shared/inventory/form-definition.ts';
+import { filtersFor } from '../shared/inventory/form-definition.ts';
 import type { LineTable } from '../shared/inventory/grid.ts';
 import { Addressee } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
@@ -85,7 +85,7 @@ export class NewStockTransferFormPage implements OnInit {
     mayBeSaved: () => this.passChecks(),
     send: () => this.editor.send(this.marks),
     failureCode: 'NEW_ST-01',
-    back: (savedOn) => this.back(savedOn),
+    back: (saved) => this.back(saved),
   });
 
   ngOnInit(): void {
@@ -141,11 +141,11 @@ export class NewStockTransferFormPage implements OnInit {
   }
 
   /** After an issue the filters are those of the indents, and mean nothing to the transfers. */
-  private back(savedOn?: string): Promise<void> {
+  private back(saved?: RegisterFilters): Promise<void> {
     const { issued, lastSelectedFilters } = this;
-    if (issued && !savedOn)
+    if (issued && !saved)
       return this.nav.setRoot('IndentPage', { indentTab: 'RECEIVED', lastSelectedFilters });
     const own = issued ? undefined : lastSelectedFilters;
-    return this.nav.setRoot('StockTransferPage', { lastSelectedFilters: filtersOn(savedOn, own) });
+    return this.nav.setRoot('StockTransferPage', { lastSelectedFilters: filtersFor(saved, own) });
   }
 }

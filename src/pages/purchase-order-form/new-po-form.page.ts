@@ -15,7 +15,7 @@ import { PurchaseOrderService } from '../../services/inventory/purchase-order.se
 import { author, outletSettings } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import { filtersOn, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
+import { filtersFor, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
 import { PricedEditor } from '../shared/inventory/priced-editor.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 
@@ -87,9 +87,9 @@ export class NewPoFormPage implements OnInit {
         this.purchaseOrder.item_detail,
         this.purchaseOrder.charge_detail,
       ),
-    back: (savedOn) =>
+    back: (saved) =>
       this.nav.setRoot('PurchaseOrderPage', {
-        lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
+        lastSelectedFilters: filtersFor(saved, this.lastSelectedFilters),
       }),
   };
 

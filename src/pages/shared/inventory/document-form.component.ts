@@ -95,6 +95,7 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   }
 
   protected async setDate(field: DateField, control: DateFieldComponent, day: string): Promise<void> {
+    if (day === field.value()) return;
     const warns = (await field.set(day)) !== false && !field.quiet;
     // The form may have declined the day.
     control.value = field.value();
@@ -113,7 +114,8 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
         sent = contentOf(this.form.record());
         const id = await this.form.send();
         if (print) void this.form.print?.(id);
-        await this.form.back(this.form.fields.find((field) => field.type === 'date')?.value());
+        const day = this.form.fields.find((field) => field.type === 'date')?.value();
+        await this.form.back({ YMDDate: day ?? this.today, savedId: id });
       });
     } catch (failure) {
       if (wentUnanswered(failure)) this.own.add(sent);

@@ -106,14 +106,18 @@ export class DocumentRegister<Doc extends object, Party extends ChoiceRow = Choi
     );
   }
 
-  start(filters?: RegisterFilters, tab?: string): Promise<void> {
+  async start(filters?: RegisterFilters, tab?: string): Promise<void> {
     this.tab = tab ?? this.tab;
     if (filters?.YMDDate) {
       this.day = filters.YMDDate;
       this.status = this.statuses.find(({ id }) => sameId(id, filters.status?.id)) ?? this.status;
       this.keptPartyId = this.kind.party?.keptAs && filters[this.kind.party.keptAs];
     }
-    return this.load();
+    await this.load();
+    if (!filters?.savedId || this.isUnread || this.list.has(filters.savedId)) return;
+    this.party = undefined;
+    [this.status] = this.statuses;
+    await this.load();
   }
 
   /** A register that was opened offline tries again at the next change. */

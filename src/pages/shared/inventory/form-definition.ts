@@ -81,13 +81,15 @@ export interface FormDefinition {
   /** Except by Cancel. */
   cancelsUnasked?(): boolean;
   cancelTitle?: string;
-  /** Opens the register again, after a save on the day of the document (`filtersOn`). */
-  back(savedOn?: string): Promise<void>;
+  /** Opens the register again, after a save with the document in sight (`filtersFor`). */
+  back(saved?: RegisterFilters): Promise<void>;
 }
 
-/** The register's filters, taken to the day on which the document that was saved stands. */
-export const filtersOn = (savedOn?: string, filters?: RegisterFilters): RegisterFilters | undefined =>
-  savedOn ? { ...filters, YMDDate: savedOn } : filters;
+/** The register's filters, taken to the document that was saved. */
+export const filtersFor = (
+  saved?: RegisterFilters,
+  filters?: RegisterFilters,
+): RegisterFilters | undefined => (saved ? { ...filters, ...saved } : filters);
 
 /** The usual `isChanged`: a stored document with a changed or removed line, or a new one with any item. */
 export function linesChanged(storedId: Id, items: DocumentLine[], charges: DocumentLine[] = []): boolean {

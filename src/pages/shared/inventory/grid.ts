@@ -2,7 +2,7 @@ import type { Numeric } from '../../../core/records/values.ts';
 import { toDecimals } from '../../../order/engine/amounts.ts';
 import { storedMaster } from '../../../order/stored-master.ts';
 import type { DocumentLine } from '../../../services/inventory/engine/records.ts';
-import { numberOf, priceText } from '../../../services/inventory/engine/values.ts';
+import { numberOf, priceText, quantityText } from '../../../services/inventory/engine/values.ts';
 
 /** A small button before a number: percent or amount, plus or minus. */
 export interface Sign<Line> {
@@ -85,13 +85,9 @@ export const plain = (value: Numeric | undefined): string => String(Number(toDec
 
 export const rateText = (rate: Numeric): string => priceText(rate, storedMaster.digits);
 
-/** With the line's own decimals. */
-export const bareQuantity = (value: Numeric | undefined, { dad }: Pick<DocumentLine, 'dad'>): string =>
-  toDecimals(numberOf(value), Number(dad ?? 2));
-
-/** The same with its unit. */
+/** With its unit. */
 export const quantity = (value: Numeric | undefined, line: Pick<DocumentLine, 'dad' | 'unit_name'>): string =>
-  `${bareQuantity(value, line)} ${line.unit_name ?? ''}`;
+  `${quantityText(value, line.dad)} ${line.unit_name ?? ''}`;
 
 /** Of a field with this text that stands free. */
 export const fieldWidth = (text: string): string => `${text.length + 1.5}ch`;

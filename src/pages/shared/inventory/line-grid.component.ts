@@ -174,14 +174,16 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
     const { table, element, columns } = this;
     const widths = columns.map((column, at) => this.widths.of(column, at === 0));
     const [ticks, remove] = [!!table.ticks, !!table.remove].map((isThere) => (isThere ? [BUTTON_WIDTH] : []));
-    const tracks = widths.map(([least, best]) => `minmax(${least}, ${best})`);
-    const inRow = [...ticks, ...tracks, ...remove];
-    if (element.style.getPropertyValue('--columns') === inRow.join(' ')) return;
     const least = widths.map(([width]) => width);
+    // The tick box stands in the column of the name.
+    least[0] = [...ticks, least[0]].join(' + ');
+    const tracks = widths.map(([, best], at) => `minmax(calc(${least[at]}), ${best})`);
+    const inRow = [...tracks, ...remove];
+    if (element.style.getPropertyValue('--columns') === inRow.join(' ')) return;
     const figures = least.filter((_, at) => at && !columns[at].words && !columns[at].long);
     element.style.setProperty('--columns', inRow.join(' '));
     element.style.setProperty('--count', String(inRow.length));
-    element.style.setProperty('--needed', `calc(${[PADDING, ...ticks, ...least, ...remove].join(' + ')})`);
+    element.style.setProperty('--needed', `calc(${[PADDING, ...least, ...remove].join(' + ')})`);
     element.style.setProperty('--figure', `max(${['0px', ...figures].join(', ')})`);
   }
 }

@@ -16,6 +16,8 @@ export interface RegisterFilters {
   status?: StatusFilter;
   lastSelectedVendorunkid?: Id;
   lastSelectedOutletunkid?: Id;
+  /** The document that was just saved: the other filters give way when they hide it. */
+  savedId?: Id;
 }
 
 export interface RegisterRow {

@@ -1,4 +1,4 @@
-import type { Id } from '../../../core/records/values.ts';
+import { sameId, type Id } from '../../../core/records/values.ts';
 import { isLive } from '../../../services/inventory/engine/values.ts';
 import type { RegisterRow, StatusFilter } from './register-definition.ts';
 
@@ -48,6 +48,10 @@ export class RegisterList {
     this.shown = wanted
       ? [...this.rows.filter((row) => !isTicked(row) && fits(row)), ...this.rows.filter(isTicked)]
       : this.rows;
+  }
+
+  has(id: Id): boolean {
+    return this.rows.some((row) => sameId(row.id, id));
   }
 
   remove(gone: RegisterRow[]): void {

@@ -23,7 +23,7 @@ import { NavigatorService } from '../../../shell/navigator.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { DocumentLines, itemChoices } from './document-lines.ts';
 import {
-  filtersOn,
+  filtersFor,
   linesChanged,
   type DateField,
   type FormDefinition,
@@ -116,9 +116,9 @@ export class VoucherEditor<Line extends VoucherLine> {
       send: () => this.send(),
       print: this.common.hasPrivilege(rights.print) ? print : undefined,
       isChanged: () => linesChanged(this.header.voucherunkid, this.voucher.item_detail),
-      back: (savedOn) =>
+      back: (saved) =>
         this.nav.setRoot(registerPage as typeof COUNT.registerPage, {
-          lastSelectedFilters: filtersOn(savedOn, this.lastSelectedFilters),
+          lastSelectedFilters: filtersFor(saved, this.lastSelectedFilters),
         }),
       ...own,
     };

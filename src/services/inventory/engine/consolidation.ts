@@ -1,11 +1,11 @@
 import type { Id, Numeric } from '../../../core/records/values.ts';
-import { tidy, toDecimals } from '../../../order/engine/amounts.ts';
+import { tidy } from '../../../order/engine/amounts.ts';
 import type { OrderMaster } from '../../../order/engine/order-master.ts';
 import { newPurchaseLine, ordersByVendor, type Author } from './defaults.ts';
 import type { ItemCatalog } from './item-catalog.ts';
 import { getTranDetail } from './pricing.ts';
 import type { StockLevel, VendorOrder } from './records.ts';
-import { numberOf, priceText, scalePrice } from './values.ts';
+import { numberOf, priceText, quantityText, scalePrice } from './values.ts';
 
 /** What the chosen indents have been granted of one item. */
 export interface ConsolidatedItem {
@@ -51,7 +51,7 @@ export function consolidationLine(
     stock_on_hand: level?.stock ?? '0',
     min_qty: minimum / factor,
     recomm_qty,
-    order_qty: toDecimals(recomm_qty, Number(asked.dad ?? 2)),
+    order_qty: quantityText(recomm_qty, asked.dad),
     rate: priceText(
       scalePrice(numberOf(item?.purchaserate), factor / catalog.factor(id, item?.unitunkid)),
       digits,

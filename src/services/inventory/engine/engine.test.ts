@@ -6,7 +6,7 @@ import { createDefaultPo, duplicateOf, newPurchaseLine, noAdjustment, noDiscount
 import { ItemCatalog, passesLimit } from './item-catalog.ts';
 import { calculateInvOrderTotal, getTranDetail, rememberTaxes, reverseCalculation } from './pricing.ts';
 import type { PurchaseOrderLine } from './records.ts';
-import { scalePrice } from './values.ts';
+import { quantityText, scalePrice } from './values.ts';
 
 /** A tax group's id is its percentage. */
 const master = {
@@ -166,6 +166,16 @@ it.each([
   [level(30, 20), 10, 'MIN', false],
 ] as const)('tests %j against %s more or less (%s)', (stock, quantity, limit, passes) => {
   expect(passesLimit(stock, quantity, limit)).toBe(passes);
+});
+
+it.each([
+  [3, undefined, '3.00'],
+  ['2.5', '3', '2.500'],
+  [0.125, 2, '0.125'],
+  [3 - 2.998, 2, '0.002'],
+  [10 / 12, 2, '0.83'],
+])('shows the quantity %s with %s decimals as %s', (quantity, dad, shown) => {
+  expect(quantityText(quantity, dad)).toBe(shown);
 });
 
 describe('consolidation', () => {

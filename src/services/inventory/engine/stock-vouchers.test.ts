@@ -51,12 +51,21 @@ describe('a count sheet', () => {
     ['a wrong unit', [row('wine', 1, LITRE), row('beer', 2)], [], false, [2], ['wine']],
     ['items not on offer', [row('retired', 1), row('other', 2)], [], false, [], ['retired', 'other']],
     ['a count below 0', [row('wine', -1)], [], false, [], ['wine']],
-    ['an item twice', twice, [], false, [1, 2], ['wine']],
+    ['an item twice', twice, [], false, [1, 2], [], ['wine']],
+    [
+      'an item twice, once in a wrong unit',
+      [row('wine', 1, LITRE), row('wine', 3)],
+      [],
+      false,
+      [3],
+      [],
+      ['wine'],
+    ],
     ['lines that are kept', twice, ['wine'], false, [2], []],
-    ['lines that are replaced', twice, ['wine'], true, [3, 2], []],
-  ])('with %s', (_, rows, counted, replaces, quantities, names) => {
-    const { taken, leftOut } = sortCountRows(rows, catalog, new Set(counted), replaces);
-    expect([taken.map(({ Quantity }) => Quantity), leftOut]).toEqual([quantities, names]);
+    ['lines that are replaced', twice, ['wine'], true, [3, 2], [], ['wine']],
+  ])('with %s', (_, rows, counted, replaces, quantities, names, again = []) => {
+    const { taken, repeated, leftOut } = sortCountRows(rows, catalog, new Set(counted), replaces);
+    expect([taken.map(({ Quantity }) => Quantity), leftOut, repeated]).toEqual([quantities, names, again]);
   });
 });
 

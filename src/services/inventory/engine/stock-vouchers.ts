@@ -108,24 +108,28 @@ export interface CountRow {
 
 /**
  * Which rows of a sheet become lines, one for each item, and the names of those that can't. Rows of `counted`
- * items are dropped unless they are to replace; of two rows for one item the last replaces, else the first counts.
+ * items are dropped unless they are to replace; of the rows for a `repeated` item the last replaces, else the
+ * first counts.
  */
 export function sortCountRows(
   rows: CountRow[],
   catalog: ItemCatalog,
   counted: Set<string>,
   replaces: boolean,
-): { taken: CountRow[]; leftOut: string[] } {
+): { taken: CountRow[]; repeated: string[]; leftOut: string[] } {
   const offered = new Set(catalog.active.map((item) => String(item.itemmasterunkid)));
+  const idOf = (row: CountRow) => String(row.itemmasterunkid);
+  const wanted = rows.filter((row) => replaces || !counted.has(idOf(row)));
   const taken = new Map<string, CountRow>();
-  const leftOut: string[] = [];
-  for (const row of rows) {
-    const id = String(row.itemmasterunkid);
-    if (counted.has(id) && !replaces) continue;
+  for (const row of wanted) {
+    const id = idOf(row);
     const isSound = Math.min(numberOf(row.Quantity), numberOf(row.Price)) >= 0;
     const fits = isSound && offered.has(id) && catalog.unit(id, row.unitunkid);
     if (fits && (replaces || !taken.has(id))) taken.set(id, row);
-    else leftOut.push(String(row.ItemName));
   }
-  return { taken: [...taken.values()], leftOut };
+  const rest = wanted.filter((row) => taken.get(idOf(row)) !== row);
+  const names = (isTaken: boolean) => [
+    ...new Set(rest.filter((row) => taken.has(idOf(row)) === isTaken).map((row) => String(row.ItemName))),
+  ];
+  return { taken: [...taken.values()], repeated: names(true), leftOut: names(false) };
 }

@@ -17,6 +17,15 @@ export function priceText(price: Numeric, digits: number): string {
   return Number(short) === rounded ? short : String(rounded);
 }
 
+/** With the line's own decimals, or with all that it has; only the endless ones of a division are cut. */
+export function quantityText(quantity: Numeric | undefined, dad?: Numeric): string {
+  const value = numberOf(quantity);
+  const short = toDecimals(value, Number(dad ?? 2));
+  const full = roundTo(value, 6);
+  const isEndless = Math.abs(full - value) > 1e-9;
+  return isEndless || Number(short) === full ? short : String(full);
+}
+
 /**
  * The price of so many times as much. What the old price lost in rounding isn't made larger with it: from 0.070833
  * for a bottle, a box of 12 costs 0.85.
