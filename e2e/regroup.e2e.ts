@@ -140,7 +140,15 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   await change([]);
 
   await office.demo('faults', { path, kind: 'lose-reply' });
+  const locked = { status: 'Success', data: { islock: 'true' } };
+  await office.demo('faults', {
+    path: 'frontservice/checkisguestlock',
+    kind: 'reply',
+    reply: locked,
+    times: 2,
+  });
   await button(panel(page), 'Split').tap();
+  await confirm(page, 'Unlock');
   await confirm(page, 'Split');
   await pick(page, 'Split equally');
   await pick(page, 'Split equally in 2');
@@ -189,4 +197,51 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
     /Items moved from 5.*2\s+Garlic bread/s,
     /Table moved from 6.*2\s+Garlic bread/s,
   );
+});
+
+test('the kitchen hears once of what has moved, though no answer comes or the page reloads', async ({
+  page,
+  office,
+}) => {
+  await openFloor(page, office, 'manager');
+  await takeOrder(page, '5', [
+    [1, 'Starters', BREAD],
+    [2, 'Starters', PRAWNS],
+  ]);
+  await expectTickets(office, 'Kitchen', BREAD);
+  await tearOff(office);
+  const reloadDuring = async (path: string, name: string, move: () => Promise<void>) => {
+    await office.demo('faults', { path, kind: 'delay', ms: 2000 });
+    await move();
+    await expect.poll(() => office.demo('faults')).toEqual([]);
+    await page.reload();
+    await expect(table(page, name)).toContainText('1 Running');
+  };
+  const moveOrder = async (from: string, to: string) => {
+    await actOn(page, from, 'Transfer');
+    await pick(page, 'Transfer order');
+    await page.getByRole('option', { name: to, exact: true }).tap();
+  };
+
+  const path = 'frontservice/updateGuestTransfer';
+  await office.demo('faults', { path, kind: 'http', status: 503, times: 9 });
+  await moveOrder('5', '6');
+  await dismissAlert(page, 'not moved');
+  await office.demo('faults', {}, 'DELETE');
+  await page.reload();
+  await moveOrder('5', '6');
+  await expect(table(page, '6')).toContainText('1 Running');
+  await reloadDuring(path, '8', () => moveOrder('6', '8'));
+  const moved = [/Table moved from 5.*prawns/s, /Table moved from 6.*prawns/s];
+  await expectTickets(office, 'Kitchen', ...moved);
+
+  await reloadDuring('order/save_splite_merge_transfer', '6', async () => {
+    await actOn(page, '8', 'Transfer');
+    await pick(page, 'Transfer items');
+    await button(row(page, 'left', BREAD), 'Move right').tap();
+    await editorButton(page, 'Continue').tap();
+    await page.getByRole('option', { name: '6', exact: true }).tap();
+    await pick(page, 'New Order');
+  });
+  await expectTickets(office, 'Kitchen', ...moved, /Items moved from 8.*Garlic bread/s);
 });

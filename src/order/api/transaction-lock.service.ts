@@ -44,13 +44,23 @@ export class TransactionLockService {
   private readonly orderApiService = inject(OrderApiService);
   private readonly zqAlert = inject(AlertService);
   private readonly common = new Common();
+  /** Orders that the user has taken over for what he is doing. */
+  private takenOver?: Set<string>;
+
+  /** Within `work`, who has taken orders over isn't asked again. */
+  async askingOnce<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.takenOver = new Set();
+    return work().finally(() => (this.takenOver = undefined));
+  }
 
   /** Resolves when the orders are free or the user takes them over; else rejects without a value, or as the request did. */
   async canContinueNetLock(foliounkid: string): Promise<true> {
     const reply = await this.orderApiService.checkIsGuestLock(foliounkid);
     if (reply.status === 'Error') void this.zqAlert.showAlertMessage('Error', 'Something went wrong');
     if (!isAccepted(reply, 'Success')) throw undefined;
-    if (reply.data?.islock === 'true' && !(await this.takeOver())) throw undefined;
+    if (reply.data?.islock !== 'true' || this.takenOver?.has(foliounkid)) return true;
+    if (!(await this.takeOver())) throw undefined;
+    this.takenOver?.add(foliounkid);
     return true;
   }
 

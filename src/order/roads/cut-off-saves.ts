@@ -4,6 +4,7 @@ import { Common } from '../../core/common.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
+import { sameId } from '../engine/amounts.ts';
 import { isNews } from '../engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { linesHeldBy } from '../engine/stored-ids.ts';
@@ -22,11 +23,13 @@ const NOTICE_MS = 4000;
 
 /** Tickets for what was new in `sent`, under the number that `saved` has been given. */
 export function printTickets(printer: OrderPrinter, sent: OrderRecord, saved: OrderRecord): void {
-  const { isNewOrder } = sent.guestdata;
-  const ticket = () => structuredClone({ ...sent, guestdata: { ...saved.guestdata, isNewOrder } });
+  const { isNewOrder, transferMessage } = sent.guestdata;
+  const guestdata = { ...saved.guestdata, isNewOrder, transferMessage };
+  const ticket = () => structuredClone({ ...sent, guestdata });
   printer.printKot(ticket(), false, true);
   printer.printCheckersKot(ticket());
-  printer.printLabels(ticket());
+  // What has been moved has its labels.
+  if (!transferMessage) printer.printLabels(ticket());
 }
 
 /** Saves that had arrived although nobody heard the answer: a crash or a dead line cut them off. */
@@ -37,7 +40,7 @@ export class CutOffSaves {
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
-  /** By `draft`. */
+  /** A given-up order's by its `draft`. */
   private readonly notes = new SentNotes<CutOffSave>('givenUpOrders', (save) => this.tellIfArrived(save));
 
   /** Of an order that others have changed since, `stored` being the result. */
@@ -59,20 +62,25 @@ export class CutOffSaves {
   /**
    * Sends, with `send`, what lets the kitchen have the order's lines, and then has `print` hand their tickets to
    * the printer. The lines are noted before anything leaves. The note is settled like a given-up order when no
-   * answer comes or when the page dies, so that the kitchen hears of whatever has arrived.
+   * answer comes or when the page dies, so that the kitchen hears of whatever has arrived. Another attempt under
+   * the same `id` takes its place.
    */
   async sendNoted<Reply>(
-    { ...order }: OrderRecord,
+    order: OrderRecord,
     send: () => Promise<Reply>,
-    print: (reply: Reply) => void,
+    print: (reply: Reply) => void | Promise<void>,
+    id = String(this.common.getHashCode()),
   ): Promise<Reply> {
-    order.draft = this.common.getHashCode();
-    const id = String(order.draft);
     await this.notes.begin(id, { order });
     try {
       const reply = await send();
-      this.failures.onlyLog(() => print(reply));
-      this.notes.end(id);
+      this.failures.onlyLog(async () => {
+        try {
+          await print(reply);
+        } finally {
+          this.notes.end(id);
+        }
+      });
       return reply;
     } catch (failure) {
       if (isUnanswered(failure) || (failure instanceof Refusal && isUnanswered(failure.reply))) {
@@ -90,7 +98,8 @@ export class CutOffSaves {
 
   private async tellIfArrived({ order, isGivenUp }: CutOffSave): Promise<boolean> {
     const stored = await this.earlierSaves.arrivedUnheard(order);
-    if (!stored) return false;
+    const { transferMessage, tableunkid } = order.guestdata;
+    if (!stored || (transferMessage && !sameId(stored.guestdata.tableunkid, tableunkid))) return false;
     this.printArrived(order, stored);
     if (isGivenUp) {
       // The waiter must know, or takes the order again.

@@ -23,7 +23,7 @@ export function customBillOf(
   shown: { outlet?: string; date: string; time: string },
 ): CustomBillRecord {
   const fixed = (amount: number) => toDecimals(amount, digitsOf(records));
-  const order = asBilled(records, given);
+  const order = asBilled(given);
   const { guestdata: header } = order;
   const { amounts, inCurrency } = billTotals(records, order);
   const item_detail = inBillOrder(getItemsForReceipt(records, order.orderdata), order).flatMap((item) => [

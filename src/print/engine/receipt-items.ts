@@ -1,9 +1,8 @@
 // The rows of a bill, and the tags of an item's row on bills and tickets alike.
 import type { Id } from '../../core/records/values.ts';
 import { isBlank, isOn, num } from '../../order/engine/amounts.ts';
-import { isSettled } from '../../order/engine/is-settled.ts';
 import { isHeld } from '../../order/engine/kitchen.ts';
-import { countedTax, divisorOf, isVoided } from '../../order/engine/line-facts.ts';
+import { countedTax, divisorOf, isLive, isVoided } from '../../order/engine/line-facts.ts';
 import type {
   ItemDiscountLine,
   ModifierLine,
@@ -67,9 +66,9 @@ export const standing = <Part extends { void?: number }>(parts: readonly Part[])
 export const billedLines = (lines: readonly OrderItemLine[]): OrderItemLine[] =>
   standing(lines).filter((line) => !isHeld(line));
 
-/** The order as its bill shows it: who has paid has paid for what is still held, too. */
-export function asBilled(records: PrintRecords, order: PrintedOrder): PrintedOrder {
-  if (!isSettled(order, digitsOf(records))) return order;
+/** The order as its bill shows it: who pays, be it a part, pays on what is still held, too. */
+export function asBilled(order: PrintedOrder): PrintedOrder {
+  if (!order.paymentdata.some(isLive)) return order;
   return { ...order, orderdata: order.orderdata.map((line) => ({ ...line, hold: 0, holdcourse: 0 })) };
 }
 

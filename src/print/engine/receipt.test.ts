@@ -1,5 +1,4 @@
-import { num, toDecimals } from '../../order/engine/amounts.ts';
-import { isSettled } from '../../order/engine/is-settled.ts';
+import { num, roundTo, toDecimals } from '../../order/engine/amounts.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import type {
   ExtraChargeLine,
@@ -174,9 +173,9 @@ it.each<[string, Parameters<typeof printedOrder>[0], string]>([
     '110 0 0 110 0 0',
   ],
   [
-    'a held line that has been paid',
-    { orderdata: [taxed(100), taxed(50, { hold: 1 })], paymentdata: [paid('Cash', 165)] },
-    '165 165 165 0 0 0',
+    'a held line on a part-paid order',
+    { orderdata: [taxed(100), taxed(50, { hold: 1 })], paymentdata: [paid('Cash', 55)] },
+    '165 55 55 110 0 0',
   ],
   [
     'a void modifier',
@@ -377,12 +376,13 @@ it("prints the order's own total and balance for random orders, less what is hel
     });
     for (let count = 0; count < 50; count++) {
       const order = buildOrder(randomPlan(random, catalog), master);
+      for (const payment of order.paymentdata)
+        Object.assign(payment, { type: 'Cash', amount: roundTo(payment.amount, master.digits) });
       const { finalTotal, baldue } = new OrderTotalsCalculator(master).calculateOrderAmount(order);
-      for (const payment of order.paymentdata) payment.type = 'Cash';
       const held = order.orderdata.filter(isLive).find(() => random.oneIn(8));
       if (held) held.holdcourse = 1;
       const waiting =
-        held && !isSettled(order, master.digits)
+        held && !order.paymentdata.some(isLive)
           ? held.modifier.reduce((sum, one) => sum + one.totalmodprice, held.totalprice) / held.devideBy
           : 0;
       const [total, due] = printedText({ DETAILFOOTER: totals }, order, { records })[0]

@@ -39,7 +39,7 @@ export function inBillOrder(items: ReceiptPrintItem[], { guestdata }: PrintedOrd
 
 /** A receipt or a guest check. */
 export function generateReceipt(given: Sources): Page {
-  const sources = { ...given, order: asBilled(given.records, given.order) };
+  const sources = { ...given, order: asBilled(given.order) };
   const builder = new PrintDataBuilder(sources.records);
   const parts = Object.entries(sources.layout).map(([name, section]) =>
     hasRows(section) ? receiptSection(sources, builder, name, section) : '',

@@ -3,6 +3,7 @@ import { isUnanswered } from '../../core/api/refusal.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import type { RegroupOperation, SavedOrders } from '../../order/api/order-api.service.ts';
+import { TransactionLockService } from '../../order/api/transaction-lock.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { soldLinesOf } from '../../order/engine/regroup/portions.ts';
 import type { SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
@@ -42,6 +43,7 @@ export class RegroupSave {
   private readonly orderOp = inject(OrderService);
   private readonly orderActions = inject(OrderActions);
   private readonly followUps = inject(FollowUps);
+  private readonly transactionLockService = inject(TransactionLockService);
   private readonly storage = inject(StorageService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ORDEROPERATION');
@@ -56,27 +58,33 @@ export class RegroupSave {
    * Ends the orders and saves what `regroup` makes of them. They aren't locked while it asks its questions, so
    * they are read again: a line or a payment that another terminal has added would end with them.
    */
-  async replace(
+  replace(
     keys: readonly OrderRef[],
     operation: RegroupOperation,
     regroup: (orders: OrderRecord[]) => Promise<SplitMergeTransferSet>,
   ): Promise<SavedOrders> {
-    const orders = await this.read(keys);
-    const content = contentOf(orders);
-    const set = await regroup(orders);
-    const now = await this.read(keys);
-    if (contentOf(now) === content) return this.save(set, operation);
-    this.followUps.announceTables([...orders, ...now]);
-    throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
+    return this.transactionLockService.askingOnce(async () => {
+      const orders = await this.read(keys);
+      const content = contentOf(orders);
+      const set = await regroup(orders);
+      const now = await this.read(keys);
+      if (contentOf(now) === content) return this.save(set, operation);
+      this.followUps.announceTables([...orders, ...now]);
+      throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
+    });
   }
 
-  /** One request for the whole set, so that it is stored whole or not at all. */
-  async save(set: SplitMergeTransferSet, operation: RegroupOperation): Promise<SavedOrders> {
+  /** One request for the whole set, so that it is stored whole or not at all. `noted` notes what is to be printed. */
+  async save(
+    set: SplitMergeTransferSet,
+    operation: RegroupOperation,
+    noted = (send: () => Promise<SavedOrders>) => send(),
+  ): Promise<SavedOrders> {
     try {
       return await this.loader.during(async () => {
         // Should the application die from here on, the numbers of the new orders stay taken.
         await this.storage.flush();
-        return this.orderOp.saveSpliteMergeTransfer(set, operation);
+        return noted(() => this.orderOp.saveSpliteMergeTransfer(set, operation));
       });
     } catch (failure) {
       const fallback = text(isUnanswered(failure) ? 'order.lbl_regroup_unanswered' : NOT_DONE[operation]);

@@ -47,7 +47,7 @@ export class SplitOrderService {
   canSplitOrder(order: OrderRecord): boolean {
     const lines = order.orderdata.filter(isLive);
     if (lines.some((line) => isOn(line.soldbyweight))) return this.refuse('order.lbl_warning2');
-    if (lines.some((line) => divisorOf(line) > 1)) return this.refuse('front_common.lbl_alreadysplitted');
+    if (lines.some((line) => divisorOf(line) > 1)) return this.refuse('order.lbl_holds_shares');
     const { totalPaid, totalTip } = orderTotals.calculateOrderAmount(order);
     if (totalPaid) return this.refuse('order.lbl_warning3');
     return !totalTip || this.refuse('order.lbl_warning5');

@@ -14,6 +14,7 @@ import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.t
 import { setOf } from '../../order/engine/regroup/regrouper.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { OrderPrinter } from '../../order/ports.ts';
+import { CutOffSaves, printTickets } from '../../order/roads/cut-off-saves.ts';
 import { FollowUps } from '../../order/roads/follow-ups.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -38,6 +39,7 @@ export class TransferOrderService {
   private readonly editors = inject(RegroupEditors);
   private readonly orderActions = inject(OrderActions);
   private readonly regroupSave = inject(RegroupSave);
+  private readonly cutOffSaves = inject(CutOffSaves);
   private readonly followUps = inject(FollowUps);
   private readonly transferTarget = inject(TransferTarget);
   private readonly failures = new Failures('TRANSFER');
@@ -69,15 +71,12 @@ export class TransferOrderService {
     const [order] = await this.regroupSave.read([guestdata]);
     if (!this.canTransferOrder(order)) throw false;
     const [source, target] = await this.editors.transfer(order);
-    await this.regroupSave.save(setOf([source, target]), 'OTHER');
-    this.zqAlert.showNotification(text('order.lbl_successfully_transferred_quantity'));
-    if (!isOn(this.common.getOutletConfig('dinein')?.printitemtransfer)) return;
     const { table_name, display_order_no } = source.guestdata;
-    this.transferPrint(
-      'order.lbl_item_transfer',
-      await this.numbered(target),
-      `${table_name} / #${display_order_no}`,
+    const message = `${text('order.lbl_item_transfer')} ${table_name} / #${display_order_no}`;
+    await this.regroupSave.save(setOf([source, target]), 'OTHER', (send) =>
+      this.sendPrinted('printitemtransfer', target, message, send),
     );
+    this.zqAlert.showNotification(text('order.lbl_successfully_transferred_quantity'));
   }
 
   /** A new target gets its number from the back office; without an answer its ticket goes by the table. */
@@ -115,18 +114,16 @@ export class TransferOrderService {
   }
 
   private async move(order: OrderRecord, table: Table): Promise<boolean> {
+    const orderdata = asUntold(order.orderdata.filter(isLive));
+    const atTable = { ...order, orderdata, guestdata: { ...order.guestdata, ...table } };
+    const message = `${text('order.lbl_table_transfer')} ${order.guestdata.table_name}`;
     try {
-      await this.transferOrders(order, table);
+      await this.sendPrinted('printordertransfer', atTable, message, () => this.transferOrders(order, table));
     } catch (failure) {
       this.failures.log(failure);
       return false;
     }
-    const atTable = { ...order, guestdata: { ...order.guestdata, ...table } };
     this.followUps.announceTables([order, atTable]);
-    if (isOn(this.common.getOutletConfig('dinein')?.printordertransfer)) {
-      const orderdata = asUntold(order.orderdata.filter(isLive));
-      this.transferPrint('order.lbl_table_transfer', { ...atTable, orderdata }, order.guestdata.table_name);
-    }
     return true;
   }
 
@@ -165,12 +162,17 @@ export class TransferOrderService {
     await this.databaseService.keepSavedOrder(local, await this.orderApiService.getOrderData(foliounkid));
   }
 
-  private transferPrint(caption: TextKey, order: OrderRecord, origin: string): void {
-    const guestdata = { ...order.guestdata, transferMessage: `${text(caption)} ${origin}` };
-    const copy = () => structuredClone({ ...order, guestdata });
-    this.failures.onlyLog(
-      () => this.orderPrinter.printKot(copy(), false, true),
-      () => this.orderPrinter.printCheckersKot(copy()),
-    );
+  /** `send` moves what is news in the order. The kitchen is told once that is done, if the outlet wants it. */
+  private sendPrinted<Reply>(
+    wanted: 'printordertransfer' | 'printitemtransfer',
+    order: OrderRecord,
+    transferMessage: string,
+    send: () => Promise<Reply>,
+  ): Promise<Reply> {
+    if (!isOn(this.common.getOutletConfig('dinein')?.[wanted])) return send();
+    const ticket = { ...order, guestdata: { ...order.guestdata, transferMessage } };
+    const print = async () => printTickets(this.orderPrinter, ticket, await this.numbered(order));
+    const { foliounkid, guestunkid } = order.guestdata;
+    return this.cutOffSaves.sendNoted(ticket, send, print, foliounkid || guestunkid);
   }
 }
