@@ -85,7 +85,10 @@ test('a call order for a known guest is taken, given a driver and settled @phone
   await button(page, 'New call order').click();
   const search = board(page).getByRole('searchbox');
   await expect(search).toBeFocused();
-  await search.fill('202555');
+  await office.demo('faults', { path: 'customerlookup/getlistfordeliverymanager', kind: 'http', times: 1 });
+  await page.keyboard.type('202');
+  await expect(board(page)).toContainText('This could not be loaded');
+  await page.keyboard.type('555');
   await page.getByRole('button', { name: /Seán O'Brien/ }).click();
   await expect(board(page).locator('tbody tr')).toHaveCount(1);
 

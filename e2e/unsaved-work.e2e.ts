@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import type { PageName } from '../src/shell/pages.ts';
 import { expect, test } from './fixtures.ts';
+import { seat } from './floor-steps.ts';
 import { alerts } from './online-steps.ts';
 import { answer, dialog, lines, NO_HISTORY, tapItem } from './order-steps.ts';
 import { KITCHEN, press, type Road, STORE } from './page-roads.ts';
@@ -126,4 +127,16 @@ test('an order comes back, and a payment that was cut off is told', async ({ pag
   await signIn(page);
   await dismissAlert(page, 'Cash 1.00: This payment was not recorded.');
   await takeUp();
+});
+
+test('a take-away user is offered what he had begun at a table', async ({ page, office }) => {
+  await landOn(page, office, '2');
+  await button(page, 'Close').click();
+  await openFromMenu(page, 'Dine-in');
+  await seat(page, '5');
+  await tapItem(page, 'Salads', 'Greek salad');
+  await page.reload();
+  await expect(lines(page)).toHaveCount(0);
+  await button(page.locator('ion-toast').filter({ hasText: 'New Order-1 (5)' }), 'Recall').click();
+  await expect(lines(page)).toHaveCount(1);
 });

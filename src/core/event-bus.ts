@@ -41,7 +41,7 @@ export interface AppEvents {
   'app:databaseOperation': DatabaseOperation;
   /** The numbers and tables of orders that waited on the device when its data was cleared. */
   'app:ordersLost': string[];
-  /** The numbers of orders that were voided or paid elsewhere before this device's changes to them went up. */
+  /** Orders that were closed elsewhere before this device's changes went up: number, table and what was added here. */
   'app:ordersClosedElsewhere': string[];
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];

@@ -17,6 +17,7 @@ import { DateFormatService } from '../dates/date-format.service.ts';
 import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
+import { addedHere } from './added-here.ts';
 import { fiscalPrinters, FiscalVouchers } from './fiscal-vouchers.ts';
 import { PendingPostings } from './pending-postings.ts';
 import { acceptedAs, beingPushed, comparedWith, hasArrived } from './push-notes.ts';
@@ -62,6 +63,8 @@ export class OrderExchangeService {
   private readonly formatDate = new DateFormatService();
   /** By client key, the notes of pushes that the storage had no room for. */
   private readonly unnoted = new Map<string, OrderRecord['pushed']>();
+  /** By `foliounkid`, orders that were closed elsewhere, as they were before this device's changes went up. */
+  private readonly closed = new Map<string | undefined, OrderRecord>();
 
   /** Tells whether the local orders changed; rejects unless every waiting order went up. */
   async exchange(signal: AbortSignal): Promise<boolean> {
@@ -181,6 +184,9 @@ export class OrderExchangeService {
           run,
           ordersIn(message.data).map((copy, i) => ({ key: message.localKeys[i], copy })),
         );
+      case 'ordersClosed':
+        for (const copy of ordersIn(message.data)) this.closed.set(copy.guestdata.foliounkid, copy);
+        break;
       case 'ordersAccepted':
         await this.amend(Object.keys(message.data), (order) => acceptedAs(order, message.data[keyOf(order)]));
         this.eventListener.publish(
@@ -212,13 +218,17 @@ export class OrderExchangeService {
 
   /** What was added to them here is on no running order, or somebody has paid twice. */
   private tellClosedElsewhere({ orders }: Run, updates: Update[], digits: number): void {
-    const numbers = updates.flatMap(({ key, copy }) => {
+    const closed = updates.flatMap(({ key, copy }) => {
+      const { foliounkid, isvoid, display_order_no, table_name } = copy.guestdata;
+      const before = this.closed.get(foliounkid) ?? copy;
+      this.closed.delete(foliounkid);
       const own = orders.get(key);
       if (!own || !isWaiting(own)) return [];
-      const wasClosed = copy.guestdata.isvoid || (isOverpaid(copy, digits) && !isOverpaid(own, digits));
-      return wasClosed ? `#${copy.guestdata.display_order_no}` : [];
+      if (!isvoid && (!isOverpaid(copy, digits) || isOverpaid(own, digits))) return [];
+      const name = `#${display_order_no}${table_name ? ` (${table_name})` : ''}`;
+      return [name, addedHere(own, before, digits)].filter(Boolean).join(': ');
     });
-    if (numbers.length) this.eventListener.publish('app:ordersClosedElsewhere', numbers);
+    if (closed.length) this.eventListener.publish('app:ordersClosedElsewhere', closed);
   }
 
   private async print(vouchers: OrderRecord[]): Promise<void> {

@@ -240,17 +240,46 @@ describe('an order that is no longer running', () => {
     const told: string[][] = [];
     TestBed.inject(EventBus).subscribe('app:ordersClosedElsewhere', (orders) => told.push(orders));
     const paidAt = async (hash_code: number) => {
-      await store(paid(remarked(running, 'late'), { hash_code }));
+      await store(paid(remarked(running, 'late'), { hash_code, paymentmethod: 'Cash' }));
       await sync();
     };
-    const name = `#${running.guestdata.display_order_no}`;
+    const { display_order_no, table_name } = running.guestdata;
+    const name = `#${display_order_no}${table_name && ` (${table_name})`}`;
+    const cash = `Cash ${findOrderTotal(structuredClone(running)).baldue.toFixed(2)}`;
     await paidAt(1);
     expect(told).toEqual([]);
     await paidAt(2);
-    expect(told).toEqual([[name]]);
+    expect(told).toEqual([[`${name}: ${cash}`]]);
     await voidedElsewhere(0);
     await paidAt(3);
-    expect(told).toEqual([[name], [name]]);
+    expect(told).toEqual([[`${name}: ${cash}`], [`${name}: ${cash}`]]);
+  });
+
+  it.each([0, 1])('is named with the dishes that were added here, after %s lost answers', async (lost) => {
+    const told = vi.fn();
+    TestBed.inject(EventBus).subscribe('app:ordersClosedElsewhere', told);
+    await voidedElsewhere(0);
+    const order = structuredClone(running);
+    const [line] = order.orderdata;
+    const added = {
+      ...line,
+      foliodetailunkid: undefined,
+      hash_code: 1,
+      quantity: 3,
+      product_name: 'Apple crumble',
+    };
+    Object.assign(line, { quantity: line.quantity + 2, updated: 1 });
+    order.orderdata.push(added);
+    await store(order);
+    if (lost) {
+      await fault('order/saveall', 'lose-reply', { times: 9 });
+      await sync();
+      await demo('faults', undefined, 'DELETE');
+    }
+    await sync();
+    expect(told.mock.calls).toEqual([
+      [[expect.stringMatching(`: 2 ${line.product_name}, 3 Apple crumble$`)]],
+    ]);
   });
 
   it('stays when it cannot be read', async () => {

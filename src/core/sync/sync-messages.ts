@@ -39,6 +39,8 @@ export type WorkerMessage =
   | { action: 'addOrderToLocal' | 'removeOrderFromLocal'; data: string }
   /** `localKeys`: for each order the key it has on the device, which the back office may have replaced. */
   | { action: 'updateOrderToLocal'; data: string; localKeys: string[] }
+  /** Of the waiting orders, those that are no longer running, as the back office has them before the push. */
+  | { action: 'ordersClosed'; data: string }
   /** The back office's keys of a batch's orders, by their keys on the device. */
   | { action: 'ordersAccepted'; data: Record<string, string> }
   | { action: 'syncFinished' | 'error'; data: { msg: string } }

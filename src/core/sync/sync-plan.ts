@@ -19,6 +19,8 @@ export interface CloudEntry {
 export interface SyncPlan {
   newOrders: SyncOrder[];
   pushUpdates: SyncOrder[];
+  /** Back-office keys of those among `pushUpdates` that are no longer running. */
+  closed: string[];
   /** Local keys by back-office key. */
   pullUpdates: Map<string, string>;
   /** Back-office keys of the running orders that the device lacks. */
@@ -41,6 +43,7 @@ export function planSync(
   const plan: SyncPlan = {
     newOrders: [],
     pushUpdates: [],
+    closed: [],
     pullUpdates: new Map(),
     missing: new Set(byId.keys()),
     leftOver: [],
@@ -56,8 +59,10 @@ export function planSync(
     const entry = byId.get(id);
     plan.missing.delete(id);
     if (arrived.has(key)) plan.pullUpdates.set(id, key);
-    else if (waiting.has(key) || (entry && isLater(order, entry))) plan.pushUpdates.push(order);
-    else if (!entry) plan.leftOver.push(order);
+    else if (waiting.has(key) || (entry && isLater(order, entry))) {
+      plan.pushUpdates.push(order);
+      if (!entry) plan.closed.push(id);
+    } else if (!entry) plan.leftOver.push(order);
     else if (entry.updated_at !== updated_at) plan.pullUpdates.set(id, key);
   }
   return plan;

@@ -55,6 +55,8 @@ export class OrderSyncWorker {
     const local = JSON.parse(this.start.localOrders) as SyncOrder[];
     const plan = planSync(local, this.start, cloud);
 
+    // Only what the user is told depends on it.
+    await this.showClosed(plan).catch(() => undefined);
     const obsolete = await this.sortLeftOver(plan);
     const { accepted, refused } = await this.push(plan).catch(async (error: unknown) => {
       // What went up before the failure needn't go again.
@@ -75,6 +77,12 @@ export class OrderSyncWorker {
     if (removals.length) return { action: 'removeOrderFromLocal', data: JSON.stringify(removals) };
     const exchanged = plan.pullUpdates.size + plan.missing.size > 0;
     return { action: 'syncFinished', data: { msg: exchanged ? 'sync finished' : 'no changes' } };
+  }
+
+  private async showClosed({ closed }: SyncPlan): Promise<void> {
+    for await (const orders of this.fetchOrders(closed)) {
+      this.send({ action: 'ordersClosed', data: JSON.stringify(orders) });
+    }
   }
 
   /** Left-over orders that are newer than the back office's join the push; the others are given back. */

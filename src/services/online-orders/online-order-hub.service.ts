@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted, isFailure, isUnanswered, Refusal } from '../../core/api/refusal.ts';
+import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import type { Reply } from '../../core/api/server-reply.ts';
 import { memberOf } from '../../core/api/http.ts';
 import { OnlineOrderStatus } from '../../core/enumerations.ts';
@@ -181,22 +181,14 @@ export class OnlineOrderHubService extends HubClient {
     return true;
   }
 
+  /** Leaves it to its caller's list to say what failed: an alert would take the keys from whoever types the number. */
   async _getGuestList<Guest>(pageno: number, searchtext: string): Reply<Guest[]> {
-    if (!this.internetService.online) {
-      this.zqAlert.showNoInternetMessage();
-      return Promise.reject(false);
-    }
+    if (!this.internetService.online) return Promise.reject(false);
     const data = { pageno, pagesize: GUESTS_A_PAGE, searchtext };
-    try {
-      return accepted(
-        await this.API.doGet<Guest[]>({ url: 'customerlookup/getlistfordeliverymanager', data }),
-        200,
-      );
-    } catch (error) {
-      if (!isFailure(error)) throw error;
-      this.failures.log(error);
-      return Promise.reject(this.failures.refusal('Warning', WENT_WRONG));
-    }
+    return accepted(
+      await this.API.doGet<Guest[]>({ url: 'customerlookup/getlistfordeliverymanager', data }),
+      200,
+    );
   }
 
   /** A step that anybody may have taken: after a lost answer, the order itself tells whether it was. */

@@ -89,8 +89,7 @@ export class LandingService {
     const hasUnsaved = (['unsavedDirtyOrders', 'setAsideOrders'] as const).some(
       (key) => this.storage.read(key)?.length,
     );
-    // The order screen brings them back itself.
-    if (page && page !== 'OrderscreenPage' && hasUnsaved) await (await this.unsavedNotice()).show(page);
+    if (page && hasUnsaved) await (await this.unsavedNotice()).show(page);
   }
 
   private refuse(): void {

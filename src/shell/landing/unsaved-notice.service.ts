@@ -1,12 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { later } from '../../core/later.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import {
   inheritUnsavedOrders,
   signedInOwner,
   storedUnsavedOrders,
+  type UnsavedOrderEntry,
 } from '../../services/order-actions/unsaved-orders.ts';
 import { Notices } from '../../ui/alert/notices.ts';
 import { NavigatorService } from '../navigator.service.ts';
@@ -18,6 +20,12 @@ const MARKED_ON: Partial<Record<PageName, number>> = {
   RoomServicePage: OrderTypeCode.RoomService,
 };
 
+/** New orders are numbered from 1 for each type, so the number alone may also be that of the order on the screen. */
+function nameOf({ guestdata }: OrderRecord): string {
+  const place = guestdata.table_name || guestdata.room_no || guestdata.fname;
+  return guestdata.display_order_no + (place ? ` (${place})` : '');
+}
+
 /**
  * Names the user's unsaved orders that the first page doesn't show. Such an order may even be paid, if a reload has
  * cut off its save, and the kitchen hears of it only once it is saved.
@@ -27,12 +35,12 @@ export class UnsavedNotice {
   private readonly orderActions = later(
     async () => (await import('../../services/order-actions/order-actions.service.ts')).OrderActions,
   );
+  private readonly storage = inject(StorageService);
   private readonly nav = inject(NavigatorService);
   private readonly notices = inject(Notices);
 
   async show(page: PageName): Promise<void> {
-    await inheritUnsavedOrders();
-    const waiting = storedUnsavedOrders()
+    const waiting = (await this.unsavedBeside(page))
       .filter(({ owner }) => owner === signedInOwner())
       .map(({ modified }) => modified)
       .filter(({ guestdata, orderdata }) => orderdata.length && Number(guestdata.type) !== MARKED_ON[page]);
@@ -41,12 +49,19 @@ export class UnsavedNotice {
     const notice = this.notices.createStaying(
       {
         header: text('order.lbl_unsaved_order'),
-        message: waiting.map(({ guestdata }) => guestdata.display_order_no).join(', '),
+        message: waiting.map(nameOf).join(', '),
         buttons: [{ text: text('front_common.lbl_recall'), handler: () => void this.resume(latest) }],
       },
       true,
     );
     await notice.present();
+  }
+
+  /** An order screen has taken up those of its own type, and has set the others aside. */
+  private async unsavedBeside(page: PageName): Promise<UnsavedOrderEntry[]> {
+    if (page === 'OrderscreenPage') return this.storage.get('setAsideOrders') || [];
+    await inheritUnsavedOrders();
+    return storedUnsavedOrders();
   }
 
   /** The order screen finds the unsaved changes by the order's key, and brings the others along. */
