@@ -247,6 +247,9 @@ test('a ticket outlives a kill during the save, before the print and during the 
   await tapItem(page, 'Cold drinks', JUICE);
   await killDuring(page, office, isSave, () => page.getByRole('button', { name: /^Quick pay/ }).tap());
   await expect(lines(page)).toHaveCount(1);
+  await press(page, 'Close');
+  await expect(dialog(page)).toContainText('This order has been paid. Save it');
+  await answer(page, 'No');
   await press(page, 'Save');
   await expectTickets(office, 'Receipt', /Receipt \d+\nOrder/);
 });

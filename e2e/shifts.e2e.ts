@@ -55,8 +55,11 @@ test('drawer, paper and back office tell the same of a whole shift @phone', asyn
   await expect.poll(() => drawerOpenings(office)).toBe(4);
 
   await button(shiftPage(page), 'End shift').click();
+  const total = closing(page).locator('tfoot td');
+  await field(closing(page), '$').fill('140');
+  await expect(total.last()).toHaveText('Too much 5.50');
   await countNotes(page, { 50: 2, 10: 3 });
-  await expect(closing(page).locator('tfoot td')).toHaveText(['', '130.00', '', '134.50', 'Missing 4.50']);
+  await expect(total).toHaveText(['', '130.00', '', '134.50', 'Missing 4.50']);
   await office.demo('faults', { path: END, kind: 'reply', reply: { status: 'error', message: 'Not now' } });
   await confirmCount(page);
   await dismissAlert(page, 'Not now');

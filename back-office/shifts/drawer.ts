@@ -1,6 +1,6 @@
 import type { Currency } from '../../src/core/records/master-data.ts';
 import { isOn, round4 } from '../../src/order/engine/amounts.ts';
-import { toOtherCurrency } from '../../src/order/engine/settlement/exchange.ts';
+import { takenIn } from '../../src/order/engine/settlement/exchange.ts';
 import { currencies } from '../catalog/tables.ts';
 import '../core/facts.ts';
 import { query } from '../core/store.ts';
@@ -43,12 +43,9 @@ export function drawerOf(shift: Shift) {
   const cashpayment = shift.closing?.cash ?? sumOf(cash, ({ amount }) => amount);
 
   const expectedIn = (currency: Currency) => {
-    const isBase = isOn(currency.isbasecurrency);
-    const isOwn = ({ currencyunkid }: Taking | ShiftMovement) =>
-      currencyunkid ? currencyunkid === currency.currencyunkid : isBase;
-    const taken = sumOf(cash.filter(isOwn), ({ amount, exchangeamount }) =>
-      isBase ? amount : exchangeamount || toOtherCurrency(amount, currency),
-    );
+    const isOwn = ({ currencyunkid }: ShiftMovement) =>
+      currencyunkid ? currencyunkid === currency.currencyunkid : isOn(currency.isbasecurrency);
+    const taken = sumOf(cash, (payment) => takenIn(currency, payment));
     return round4(taken + sumOf(movements.filter(isOwn), (row) => signOf(row) * row.currencyamount));
   };
 

@@ -1,14 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isOn, sameId } from '../../core/records/values.ts';
+import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import type { VoidReply } from '../api/order-api.service.ts';
-import { num, round4 } from '../engine/amounts.ts';
+import { round4 } from '../engine/amounts.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { withSign } from '../engine/settlement/exchange.ts';
+import { takenIn, withSign } from '../engine/settlement/exchange.ts';
 import { kindOf } from '../engine/settlement/tenders.ts';
 import { GuestChannel, OrderPrinter } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -66,13 +66,14 @@ export class AfterVoid {
 
   /** The drawer's count expects it gone. Cards and rooms have been paid back by now. */
   private tellOfCash(orders: OrderRecord[]): void {
-    const currency = Object.values(this.storage.read('APP_currency') ?? {}).find((row) =>
-      isOn(row.isbasecurrency),
-    );
+    const currencies = Object.values(this.storage.read('APP_currency') ?? {});
     const paid = orders.flatMap(({ guestdata, paymentdata }) => {
       const cash = paymentdata.filter((payment) => isLive(payment) && kindOf(payment) === 'CASH');
-      const sum = round4(cash.reduce((total, { amount }) => total + num(amount), 0));
-      return sum > 0 && currency ? `${guestdata.display_order_no}: ${withSign(sum, currency)}` : [];
+      const sums = currencies.flatMap((currency) => {
+        const sum = round4(cash.reduce((total, payment) => total + takenIn(currency, payment), 0));
+        return sum > 0 ? withSign(sum, currency) : [];
+      });
+      return sums.length ? `${guestdata.display_order_no}: ${sums.join(' + ')}` : [];
     });
     if (paid.length) this.failures.tell(text('order.lbl_give_cash_back'), paid.join(', '));
   }

@@ -160,11 +160,14 @@ describe('card refunds', () => {
     till.storage.add('APP_terminalMapping', [{ devicetype: 'FISCALPRINTER' }]);
     const halfPaid = till.pay(await till.take(), 'CARD', { ...BY_GATEWAY, amount: 10 });
     const twoCards = await till.save(till.pay(halfPaid, 'CARD', BY_GATEWAY));
-    const cash = await till.save(till.pay(await till.take()));
+    const rupee = Object.values(till.storage.read('APP_currency')!).find(({ sign }) => sign === '₹')!;
+    const rupees = { currencyunkid: String(rupee.currencyunkid), exchangeamount: '80.0000', amount: 1 };
+    const cash = await till.save(till.pay(till.pay(await till.take(), 'CASH', rupees)));
 
     await refuseOnce(REFUND, 'Declined', { skip: 1 });
     expect(await voidOrders(till, [twoCards, cash])).toEqual({ result: true });
-    await answer('Give this back in cash', 'OK');
+    // From the drawer's own notes, or it would miss dollars and have rupees left.
+    await answer(' + ₹ 80.00', 'OK');
     await answer('error from Payment Gateway', 'OK');
     expect([await stateOf(twoCards), await stateOf(cash)]).toEqual(['settled', 'voided']);
     expect(fiscalVoids).toEqual([cash.guestdata.foliounkid]);

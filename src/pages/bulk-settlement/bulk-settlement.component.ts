@@ -189,8 +189,10 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     } catch (failure) {
       this.hasFailed = true;
       this.failures.log(failure);
-      if (this.inDoubt) await this.dropPaid().catch(this.failures.log);
-      const reason = this.inDoubt ? text('payment.lbl_outcome_unknown') : await this.whyRefused(failure);
+      const wasInDoubt = !!this.inDoubt;
+      if (wasInDoubt) await this.dropPaid().catch(this.failures.log);
+      let reason = this.inDoubt ? text('payment.lbl_outcome_unknown') : await this.whyRefused(failure);
+      if (wasInDoubt && !reason) reason = text('payment.lbl_not_paid_yet');
       const notice = `${text('payment.lbl_something_wrong')} ${reason}`.trim();
       if (this.unpaid.length) return this.zqAlert.showNotification(notice, FAILURE_NOTICE_MS);
     }

@@ -91,8 +91,8 @@ export class CloseShiftComponent extends StoringDialog<ShiftEndRequest> implemen
   private variance(): string {
     const { varianceBaseAmount: amount, digits } = this.count;
     if (!amount || !this.viewShiftBal) return '';
-    const caption = text(amount > 0 ? 'shiftmanagement.lbl_missing' : 'shiftmanagement.lbl_variance');
-    return `${caption}: ${toDecimals(amount, digits)}. `;
+    const caption = text(amount > 0 ? 'shiftmanagement.lbl_missing' : 'shiftmanagement.lbl_too_much');
+    return `${caption}: ${toDecimals(Math.abs(amount), digits)}. `;
   }
 
   /** What had the focus goes with its view. */

@@ -1,9 +1,17 @@
 import type { Currency } from '../../../core/records/master-data.ts';
-import { num, tidy, toDecimals } from '../amounts.ts';
+import { type Id, sameId } from '../../../core/records/values.ts';
+import { isOn, num, tidy, toDecimals } from '../amounts.ts';
 import type { Amount } from '../order-record.ts';
 
 /** `exchangerate1` units of a currency are worth `exchangerate2` units of the base currency. */
 type Rates = Pick<Currency, 'exchangerate1' | 'exchangerate2'>;
+
+interface Taking {
+  /** In the base currency. */
+  amount: Amount;
+  currencyunkid?: Id | null;
+  exchangeamount?: Amount;
+}
 
 const SIGN_AFTER_AMOUNT = 2;
 
@@ -13,6 +21,16 @@ export function toBaseCurrency(amount: Amount, { exchangerate1, exchangerate2 }:
 
 export function toOtherCurrency(amount: Amount, { exchangerate1, exchangerate2 }: Rates): number {
   return tidy((num(exchangerate1) * num(amount)) / num(exchangerate2));
+}
+
+/** What of a payment was taken in this currency. One that names none was taken in the base currency. */
+export function takenIn(
+  currency: Currency,
+  { currencyunkid, amount, exchangeamount }: Taking,
+): number {
+  const isBase = isOn(currency.isbasecurrency);
+  if (currencyunkid ? !sameId(currencyunkid, currency.currencyunkid) : !isBase) return 0;
+  return isBase ? num(amount) : num(exchangeamount) || toOtherCurrency(amount, currency);
 }
 
 /** Nothing can be paid in a currency whose rate was never entered. */

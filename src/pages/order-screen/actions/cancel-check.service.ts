@@ -38,7 +38,9 @@ export class CancelCheck {
     if (takeMark() || !hasChanged(entry)) return true;
     const order = entry.modified;
     const losesLines = !isNew(order) || order.orderdata.length > 0 || order.guestdata.isItemVoid === 1;
-    if (losesLines && !(await this.confirmBox())) return false;
+    // Its payment was being saved when the page died or the save failed.
+    const isPaid = !!entry.settling && this.orderOp.calculateOrderAmount(structuredClone(order)).baldue <= 0;
+    if (losesLines && !(await this.confirmBox(isPaid))) return false;
     const isBlank = isNew(order) && !order.orderdata.length;
     if (!isOutdated && !isBlank && !this.common.hasPrivilege(Privilege.cancelOrder)) {
       const message = 'You can not cancel as you have made some changes in order.';
@@ -47,8 +49,9 @@ export class CancelCheck {
     return !losesLines || !this.common.askOrderCancelReason() || this.checkCancelReason(order);
   }
 
-  private confirmBox(): Promise<boolean | undefined> {
-    const [question, title] = [text('common.lbl_confirm_for_leave'), text('common.lbl_confirm_leave')];
+  private confirmBox(isPaid: boolean): Promise<boolean | undefined> {
+    const question = text(isPaid ? 'order.lbl_close_paid' : 'common.lbl_confirm_for_leave');
+    const title = text('common.lbl_confirm_leave');
     return unlessDismissed(this.zqAlert.confirm(question, title, { orNo: true, danger: true }));
   }
 
