@@ -12,7 +12,7 @@ import {
   save,
   tapItem,
 } from './order-steps.ts';
-import { dismissAlert, keptOffline, setFirstPage, signIn } from './steps.ts';
+import { button, dismissAlert, keptOffline, setFirstPage, signIn } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY, serviceWorkers: 'allow' });
 
@@ -183,9 +183,16 @@ test('orders that wait outlive a deleted database, and cleared site data is told
   await takeOrder(page, 'Garlic prawns');
   const browser = await page.context().newCDPSession(page);
   const origin = new URL(page.url()).origin;
+  // Told as soon as the page next asks its database, which may be at once.
+  const alert = page.locator('alert-modal').filter({ hasText: `Take them again: ${first.slice(0, -1)}` });
+  let told = 0;
+  await page.addLocatorHandler(alert, async () => {
+    await button(alert, 'OK').tap();
+    told++;
+  });
   await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
   await tapItem(page, 'Garlic bread');
-  await press(page, 'Save');
-  await dismissAlert(page, `Take them again: ${first.slice(0, -1)}`);
+  await save(page);
   await expect(status(page)).toHaveAccessibleName(/Offline, 1 /);
+  expect(told).toBe(1);
 });

@@ -1,4 +1,4 @@
-import { type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb';
+import { type IDBPDatabase, type IDBPObjectStore, type IDBPTransaction, openDB } from 'idb';
 import { type DatabaseKind, DbNames, type KeyedKind, type LogTable, TABLES } from './db-names.ts';
 import type { Bulky, Decision, LocalStore } from './local-store.ts';
 
@@ -23,74 +23,79 @@ export class IndexedDbStore implements LocalStore {
   }
 
   async log(table: LogTable, row: object): Promise<void> {
-    const { store, done } = await this.begin('log', 'readwrite', table);
-    await Promise.all([store.add(row), done]);
+    await this.within('log', 'readwrite', ({ store, done }) => Promise.all([store.add(row), done]), table);
   }
 
   async read<Value>(kind: KeyedKind, keys?: readonly string[]): Promise<Value[]> {
-    const { store } = await this.begin(kind, 'readonly');
-    const rows: unknown[] = await (keys
-      ? Promise.all([...new Set(keys)].sort().map((key) => store.get(key)))
-      : readAll(store));
+    const rows: unknown[] = await this.within(kind, 'readonly', ({ store }) =>
+      keys ? Promise.all([...new Set(keys)].sort().map((key) => store.get(key))) : readAll(store),
+    );
     const found = rows.filter((row) => row !== undefined);
     return (kind === 'configuration' ? await Promise.all(found.map(configurationOf)) : found) as Value[];
   }
 
   async put(kind: KeyedKind, key: string, value: unknown): Promise<void> {
-    const write = async (row: unknown) => {
-      const { store, done } = await this.begin(kind, 'readwrite');
-      await Promise.all([store.put(row, key), done]);
-    };
-    if (kind !== 'configuration') return write(value);
+    const write = (row: unknown) =>
+      this.within(kind, 'readwrite', ({ store, done }) => Promise.all([store.put(row, key), done]));
+    if (kind !== 'configuration') return void (await write(value));
     const row = configurationRow(value);
     // WebKit stores no blob in a private session.
     await (row.bulk ? write(row).catch(() => write({ jsonText: JSON.stringify(value) })) : write(row));
   }
 
   async change<Value>(kind: KeyedKind, keys: readonly string[], decide: Decision<Value>): Promise<void> {
-    const transaction = await this.begin(kind, 'readwrite');
-    const { store, done } = transaction;
-    const work = async () => {
-      const values = (await Promise.all(keys.map((key) => store.get(key)))) as (Value | undefined)[];
-      const stored = new Map<string, Value>();
-      values.forEach((value, i) => value === undefined || stored.set(keys[i], value));
-      try {
-        for (const [key, value] of decide(stored)) {
-          // A write that fails aborts the transaction, and `done` tells.
-          (value === undefined ? store.delete(key) : store.put(value, key)).catch(() => undefined);
+    await this.within(kind, 'readwrite', (transaction) => {
+      const { store, done } = transaction;
+      const work = async () => {
+        const values = (await Promise.all(keys.map((key) => store.get(key)))) as (Value | undefined)[];
+        const stored = new Map<string, Value>();
+        values.forEach((value, i) => value === undefined || stored.set(keys[i], value));
+        try {
+          for (const [key, value] of decide(stored)) {
+            // A write that fails aborts the transaction, and `done` tells.
+            (value === undefined ? store.delete(key) : store.put(value, key)).catch(() => undefined);
+          }
+        } catch (error) {
+          transaction.abort();
+          throw error;
         }
-      } catch (error) {
-        transaction.abort();
-        throw error;
-      }
-      // Left to itself, the browser would first wait for the page to take each write's answer.
-      transaction.commit();
-    };
-    await Promise.all([work(), done]);
+        // Left to itself, the browser would first wait for the page to take each write's answer.
+        transaction.commit();
+      };
+      return Promise.all([work(), done]);
+    });
   }
 
   async clear(kind: KeyedKind): Promise<void> {
-    const { store, done } = await this.begin(kind, 'readwrite');
-    await Promise.all([store.clear(), done]);
+    await this.within(kind, 'readwrite', ({ store, done }) => Promise.all([store.clear(), done]));
   }
 
-  private async begin<Mode extends 'readonly' | 'readwrite'>(
+  /** Does the work in a transaction; once more in another, if the connection is closed before or during the first. */
+  private async within<Mode extends 'readonly' | 'readwrite', Result>(
     kind: DatabaseKind,
     mode: Mode,
+    work: (transaction: IDBPTransaction<unknown, [string], Mode>) => Promise<Result>,
     table: string = TABLES[kind][0],
-  ) {
+  ): Promise<Result> {
     // An order counts as saved only once it is on the disk.
     const durability = kind === 'order' ? 'strict' : 'default';
-    const connection = this.connection(kind);
-    const database = await connection;
-    try {
-      return database.transaction(table, mode, { durability });
-    } catch (error) {
-      // The connection was closed: by another window, or by the browser to free memory.
-      if (!(error instanceof DOMException && error.name === 'InvalidStateError')) throw error;
-      if (this.connections.get(kind) === connection) this.connections.delete(kind);
-      return (await this.connection(kind)).transaction(table, mode, { durability });
-    }
+    const attempt = async () => {
+      const connection = this.connection(kind);
+      const database = await connection;
+      try {
+        const transaction = database.transaction(table, mode, { durability });
+        // Who only reads doesn't wait for its end, and hears of a failure from the request.
+        transaction.done.catch(() => undefined);
+        return await work(transaction);
+      } catch (error) {
+        if (isClosing(error) && this.connections.get(kind) === connection) this.connections.delete(kind);
+        throw error;
+      }
+    };
+    return attempt().catch((error: unknown) => {
+      if (!isClosing(error)) throw error;
+      return attempt();
+    });
   }
 
   private connection(kind: DatabaseKind): Promise<IDBPDatabase> {
@@ -130,6 +135,10 @@ export class IndexedDbStore implements LocalStore {
     return database;
   }
 }
+
+/** By another window, by the browser to free memory, or because somebody clears the site's data. */
+const isClosing = (error: unknown): boolean =>
+  error instanceof DOMException && ['InvalidStateError', 'UnknownError', 'AbortError'].includes(error.name);
 
 /** In small portions, which the browser fetches and hands over side by side: three times as fast as all at once. */
 async function readAll(store: IDBPObjectStore<unknown, [string]>): Promise<unknown[]> {

@@ -23,7 +23,9 @@ export class RecordJournal {
   /** The texts under these keys, or all. */
   async read(wanted?: string[]): Promise<Map<string, string>> {
     if (wanted?.length === 0) return new Map();
-    const { store } = (await this.connect()).transaction(NAME);
+    const { store, done } = (await this.connect()).transaction(NAME);
+    // The requests tell of a failure, too.
+    done.catch(() => undefined);
     const keys = wanted ?? ((await store.getAllKeys()) as string[]);
     const texts: unknown[] = await Promise.all(keys.map((key) => store.get(key)));
     return new Map(texts.flatMap((text, i) => (typeof text === 'string' ? [[keys[i], text] as const] : [])));

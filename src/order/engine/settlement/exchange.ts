@@ -24,10 +24,7 @@ export function toOtherCurrency(amount: Amount, { exchangerate1, exchangerate2 }
 }
 
 /** What of a payment was taken in this currency. One that names none was taken in the base currency. */
-export function takenIn(
-  currency: Currency,
-  { currencyunkid, amount, exchangeamount }: Taking,
-): number {
+export function takenIn(currency: Currency, { currencyunkid, amount, exchangeamount }: Taking): number {
   const isBase = isOn(currency.isbasecurrency);
   if (currencyunkid ? !sameId(currencyunkid, currency.currencyunkid) : !isBase) return 0;
   return isBase ? num(amount) : num(exchangeamount) || toOtherCurrency(amount, currency);
