@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import type { OrderRecord } from '../src/order/engine/order-record.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { cutLine, mendLine } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -114,25 +115,21 @@ test('the dialogs of the card change the order', async ({ page }) => {
   expect(await shownTotal(page)).toBeLessThan(withPacking);
 });
 
-test('without the network an order is saved, recalled from the strip and paid', async ({
-  page,
-  context,
-  office,
-}) => {
-  await context.setOffline(true);
+test('without the line an order is saved, recalled from the strip and paid', async ({ page, office }) => {
+  // Not the whole network: what the printers' failure says would take the place of the notice below.
+  await cutLine(page);
   await tile(page, 'Garlic bread').click();
   await save(page);
   await recallFirst(page);
   await button(line(page, 'Garlic bread'), 'One more').click();
   await quickPay(page).click();
-  // The demo's printers are behind the same network, and say so, too.
   const saved = /Order \S+-1 · Paid.*kept on this device/;
   await expect(page.locator('ion-toast').filter({ hasText: saved })).toBeAttached();
   await expect(orderSide(page).getByRole('status')).toHaveText('0 items');
   await expect(strip(page).locator('button')).toHaveCount(1);
   await expect(button(page, 'Show all orders')).toHaveCount(0);
 
-  await context.setOffline(false);
+  await mendLine(page);
   await expect.poll(() => folios(office)).toMatchObject([{ state: 'settled', orderdata: [{ quantity: 2 }] }]);
 });
 
