@@ -230,9 +230,9 @@ test('the kitchen hears once of what has moved, though no answer comes or the pa
   await office.demo('faults', {}, 'DELETE');
   await page.reload();
   await moveOrder('5', '6');
-  await expect(table(page, '6')).toContainText('1 Running');
-  await reloadDuring(path, '8', () => moveOrder('6', '8'));
   const moved = [/Table moved from 5.*prawns/s, /Table moved from 6.*prawns/s];
+  await expectTickets(office, 'Kitchen', moved[0]);
+  await reloadDuring(path, '8', () => moveOrder('6', '8'));
   await expectTickets(office, 'Kitchen', ...moved);
 
   await reloadDuring('order/save_splite_merge_transfer', '6', async () => {

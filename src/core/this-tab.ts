@@ -2,7 +2,10 @@
 export const THIS_TAB = crypto.getRandomValues(new Uint32Array(2)).join('-');
 
 const LOCK = 'unsaved-orders ';
+/** A page that has just been left or reloaded keeps its lock for a moment. */
+const LEAVING_MS = 500;
 const held = new Set<string>();
+const asked = new Map<string, Promise<boolean>>();
 
 /**
  * Whether this tab has the say over what `tab` was working on. Each tab holds a lock of its own name as
@@ -11,14 +14,22 @@ const held = new Set<string>();
 export function claimTab(tab: string): Promise<boolean> {
   // Browsers have no locks for a page without https.
   if (held.has(tab) || !navigator.locks) return Promise.resolve(true);
+  // Unsaved orders, prints and notes of one tab are taken up side by side: a second request would find the lock gone.
+  const answer = asked.get(tab) ?? ask(tab).finally(() => asked.delete(tab));
+  asked.set(tab, answer);
+  return answer;
+}
+
+function ask(tab: string): Promise<boolean> {
   return new Promise((resolve) => {
-    const keep = (lock: Lock | null) => {
-      if (lock) held.add(tab);
-      resolve(!!lock);
-      return lock && new Promise<never>(() => undefined);
+    const keep = () => {
+      held.add(tab);
+      resolve(true);
+      return new Promise<never>(() => undefined);
     };
+    const signal = AbortSignal.timeout(LEAVING_MS);
     // Where locks are forbidden, an order restored twice is better than one that is lost.
-    navigator.locks.request(LOCK + tab, { ifAvailable: true }, keep).catch(() => resolve(true));
+    navigator.locks.request(LOCK + tab, { signal }, keep).catch(() => resolve(!signal.aborted));
   });
 }
 
