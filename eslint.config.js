@@ -4,8 +4,8 @@ import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import typescript from 'typescript-eslint';
 
-/** From the top down: a layer imports from those after it. `ui` and `core` share one. */
-const layers = [['pages'], ['shell'], ['services'], ['print'], ['order'], ['ui', 'core'], ['platform']];
+/** From the top down: a layer imports from those after it. */
+const layers = ['pages', 'shell', 'services', 'print', 'order', 'ui', 'core', 'platform'];
 
 /** @param {string} regex @param {string} message */
 const forbid = (regex, message) => ({
@@ -24,7 +24,7 @@ function importFault(file, other) {
   const [from, to] = [file.split('/'), other.split('/')];
   if (ENGINE.test(other)) return undefined;
   if (ENGINE.test(file)) return PLAIN_CORE.test(other) ? undefined : 'The engine imports only plain records.';
-  const [own, target] = [from, to].map(([folder]) => layers.findIndex((names) => names.includes(folder)));
+  const [own, target] = [from, to].map(([folder]) => layers.indexOf(folder));
   if (target >= 0 && target < own) return 'Imports go down, never up.';
   if (own === 0 && target === 0 && from[1] !== to[1] && !PAGE_FRONT.test(other))
     return "That is another page's inside. What two pages need lies in pages/shared/ or further down.";

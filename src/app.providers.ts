@@ -10,6 +10,7 @@ import {
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { AppErrorHandler } from './core/app-error-handler.ts';
 import { provideLater } from './core/later.ts';
+import { BusyScreen, UserMessages } from './core/ports.ts';
 import { PendingPostings } from './core/sync/pending-postings.ts';
 import { FiscalVouchers } from './core/sync/fiscal-vouchers.ts';
 import { ItemDialogs } from './order/items/item-dialogs.ts';
@@ -19,6 +20,8 @@ import { OrderDetails } from './services/online-orders/order-details.ts';
 import { ReprintDialog } from './services/order-actions/reprint-dialog.ts';
 import { RegroupEditors } from './services/regroup/regroup-editors.ts';
 import { WindowGuard } from './shell/window-guard.service.ts';
+import { AlertService } from './ui/alert/alert.service.ts';
+import { LoaderService } from './ui/loader/loader.service.ts';
 import { ManagerCheck } from './ui/manager/manager-check.ts';
 
 /** The framework's settings, and who answers for the abstract classes that lower layers declare. */
@@ -27,6 +30,9 @@ export const appProviders: (Provider | EnvironmentProviders)[] = [
   provideIonicAngular({ mode: 'md', animated: false, scrollAssist: false, rippleEffect: false }),
   provideBrowserGlobalErrorListeners(),
   { provide: ErrorHandler, useClass: AppErrorHandler },
+  // Both are in the start anyway, and "No Internet" must not need the network.
+  { provide: UserMessages, useExisting: AlertService },
+  { provide: BusyScreen, useExisting: LoaderService },
   provideLater(ManagerCheck, async () => (await import('./services/session/auth.service.ts')).AuthService),
   provideLater(OrderPrinter, async () => (await import('./print/print.service.ts')).PrintService),
   provideLater(PendingPostings, async () => (await import('./order/roads/hotel/hotel-step.ts')).HotelStep),

@@ -1,7 +1,7 @@
 import { type ErrorHandler, inject, Injectable, Injector } from '@angular/core';
 import { AppPlatform } from '../platform/app-platform.ts';
-import { LoaderService } from '../ui/loader/loader.service.ts';
 import { DatabaseService } from './database/database.service.ts';
+import { BusyScreen } from './ports.ts';
 
 /** Takes what nothing else caught, so that a failed operation doesn't leave its busy indicator up. */
 @Injectable()
@@ -18,7 +18,7 @@ export class AppErrorHandler implements ErrorHandler {
       console.error(error);
     }
     try {
-      this.injector.get(LoaderService).closeLoader();
+      this.injector.get(BusyScreen).closeLoader();
       if (error && !AppPlatform.isWeb) this.injector.get(DatabaseService).logIt('ERROR', error, 'UNEXPECTED');
     } catch (further) {
       console.error(further);

@@ -2,9 +2,9 @@ import { inject } from '@angular/core';
 import { isFailure, messageOf, Refusal } from '../core/api/refusal.ts';
 import { isEndedSession } from '../core/api/token-interceptor.ts';
 import { DatabaseService } from '../core/database/database.service.ts';
+import { escapeHtml } from '../core/html.ts';
 import { text } from '../core/texts/text.ts';
 import { AlertService } from './alert/alert.service.ts';
-import { escapeHtml } from './html.ts';
 import { LoaderService } from './loader/loader.service.ts';
 
 /** Plain texts, in place of "Warning" and "Something went wrong". */

@@ -1,8 +1,8 @@
 import { inject } from '@angular/core';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
 import { AppEnvironment } from '../app-environment.ts';
 import { EventBus } from '../event-bus.ts';
+import { UserMessages } from '../ports.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { AppUpdateInfo } from '../update/app-update-info.ts';
 import type { UpdateNotice } from '../update/update-notice.ts';
@@ -30,7 +30,7 @@ const forcedUpdateReply = () => ({ status: 'error', statusCode: 400 });
 export abstract class BackOfficeClient {
   protected readonly storage = inject(StorageService);
   protected readonly eventListener = inject(EventBus);
-  protected readonly zqAlert = inject(AlertService);
+  protected readonly zqAlert = inject(UserMessages);
   private readonly tokenInterceptor = inject(TokenInterceptor);
 
   private told = { failed: 0, until: 0 };

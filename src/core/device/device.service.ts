@@ -1,14 +1,13 @@
 import { inject, Injectable } from '@angular/core';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DeviceInfo } from '../../platform/device-info.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
-import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ApiService } from '../api/api.service.ts';
 import { isAccepted, messageOf, Refusal } from '../api/refusal.ts';
 import { tunnel, type TunnelBody } from '../api/request-body.ts';
 import { isSuccess, type ServerReply } from '../api/server-reply.ts';
 import { Common } from '../common.ts';
 import { EventBus } from '../event-bus.ts';
+import { BusyScreen, UserMessages } from '../ports.ts';
 import type { DeviceRecord } from '../records/session-records.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { sameId } from '../records/values.ts';
@@ -35,8 +34,8 @@ export class DeviceService {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
-  private readonly zqAlert = inject(AlertService);
-  private readonly loader = inject(LoaderService);
+  private readonly zqAlert = inject(UserMessages);
+  private readonly loader = inject(BusyScreen);
   private readonly deviceInfo = inject(DeviceInfo);
   private readonly installationService = inject(InstallationService);
   private readonly common = new Common();

@@ -1,14 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import type { ConfirmationOptions, ModalResult } from '../../ui/alert/alert-options.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
-import { DialogHost, type OpenDialog } from '../../ui/modal/dialog-host.ts';
-import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
 import { Common } from '../common.ts';
 import { readDate } from '../dates/date-forms.ts';
 import { DateTimeUtil } from '../dates/date-time-util.ts';
 import { EventBus } from '../event-bus.ts';
+import { type ConnectionQuestion, UserMessages } from '../ports.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { text } from '../texts/text.ts';
 import { offlineQuestion, onlineQuestion } from './numbering-questions.ts';
@@ -21,17 +18,16 @@ const TOAST_MS = 5000;
 @Injectable({ providedIn: 'root' })
 export class CentralizeOrderService {
   private readonly storage = inject(StorageService);
-  private readonly zqAlert = inject(AlertService);
-  private readonly dialogHost = inject(DialogHost);
+  private readonly zqAlert = inject(UserMessages);
   private readonly eventListener = inject(EventBus);
 
   private readonly indicator = new BehaviorSubject(true);
   private numbersCentrally = true;
   private outletHasCentralNumbers = false;
-  private question?: OpenDialog;
+  private question?: AbortController;
 
   constructor() {
-    this.eventListener.subscribe('user:sessionLogout', () => this.question?.dismiss());
+    this.eventListener.subscribe('user:sessionLogout', () => this.question?.abort());
   }
 
   askConfirmation(kind: 'init' | 'online' | 'offline' | 'auto'): void {
@@ -88,13 +84,13 @@ export class CentralizeOrderService {
   }
 
   private offerCentralNumbers(): void {
-    if (this.numbersCentrally) this.question?.dismiss();
+    if (this.numbersCentrally) this.question?.abort();
     else this.askOnlineUnlessSnoozed();
   }
 
   private offerLocalNumbers(): void {
     // An offer to go back online would now switch to numbers that can't be had.
-    if (!this.numbersCentrally) this.question?.dismiss();
+    if (!this.numbersCentrally) this.question?.abort();
     else if (!this.snoozeEnd) void this.askOffline();
   }
 
@@ -126,9 +122,9 @@ export class CentralizeOrderService {
     );
   }
 
-  private async ask(params: ConfirmationOptions): Promise<ModalResult | undefined> {
-    this.question?.dismiss();
-    this.question = this.dialogHost.open({ component: lazyDialogs.alert(), params, cssClass: 'small-popup' });
-    return (await this.question.closed) as ModalResult | undefined;
+  private ask(question: ConnectionQuestion) {
+    this.question?.abort();
+    this.question = new AbortController();
+    return this.zqAlert.askUntil(question, this.question.signal);
   }
 }

@@ -1,10 +1,10 @@
-import type { ConfirmationOptions } from '../../ui/alert/alert-options.ts';
-import { escapeHtml } from '../../ui/html.ts';
+import { escapeHtml } from '../html.ts';
+import type { ConnectionQuestion } from '../ports.ts';
 import { text, type TextKey } from '../texts/text.ts';
 
 const html = (key: TextKey) => escapeHtml(text(key));
 
-export function offlineQuestion(): ConfirmationOptions {
+export function offlineQuestion(): ConnectionQuestion {
   return {
     type: 'offline',
     title: text('front_common.lbl_lost_internet_connectivity'),
@@ -18,7 +18,7 @@ export function offlineQuestion(): ConfirmationOptions {
   };
 }
 
-export function onlineQuestion(): ConfirmationOptions {
+export function onlineQuestion(): ConnectionQuestion {
   return {
     type: 'online',
     title: text('front_common.lbl_connected_to_internet'),

@@ -1,6 +1,6 @@
+import { escapeHtml } from '../../core/html.ts';
 import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { checkProcessDiscount, type ScannedLine } from './discount.rules.ts';
 
 /** HTML that tells which lines have the discount already, and which are left out for what reason. */

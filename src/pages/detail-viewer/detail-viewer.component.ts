@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { ReasonType } from '../../core/enumerations.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { reasonRows } from '../../core/reason-rows.ts';
@@ -20,7 +21,6 @@ import {
 } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';

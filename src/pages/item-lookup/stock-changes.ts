@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { Common } from '../../core/common.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import type { Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -9,7 +10,6 @@ import type { InStock } from '../../services/item-lookup/portal-stock.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { askValue } from './ask-value.ts';

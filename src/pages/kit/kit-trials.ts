@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
+import { escapeHtml } from '../../core/html.ts';
 import type { ConfirmationOptions } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { PreparationTimeComponent } from '../../ui/minutes/preparation-time.component.ts';
 import { RangeTimerComponent } from '../../ui/minutes/range-timer.component.ts';

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
@@ -13,7 +14,6 @@ import { ItemService } from '../../order/items/item.service.ts';
 import { MenuSide } from '../../order/items/menu-side.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { Refusal } from '../../core/api/refusal.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -19,7 +20,6 @@ import { PurchaseOrderService } from '../../services/inventory/purchase-order.se
 import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';

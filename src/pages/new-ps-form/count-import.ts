@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { escapeHtml } from '../../core/html.ts';
 import type { InventoryItem } from '../../core/records/master-data.ts';
 import { isEmpty } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -12,7 +13,6 @@ import { numberOf } from '../../services/inventory/engine/values.ts';
 import { nameList } from '../../services/inventory/messages.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import type { ImportResult } from '../import-wizard/import-wizard.modal.ts';

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
@@ -15,7 +16,6 @@ import { nameList } from '../../services/inventory/messages.ts';
 import { outletId, workingDay } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 
 /** For the header of the copy that is sent; the form's own stays pending. */

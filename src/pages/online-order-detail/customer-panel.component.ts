@@ -1,11 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
 import { Refusal } from '../../core/api/refusal.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { type HubOrder, sourceOf } from '../../services/online-orders/hub-order.ts';
 import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { addressOf } from '../shared/online-order/order-facts.rules.ts';
 import { type Rider, ridersOf } from './online-order-detail.rules.ts';

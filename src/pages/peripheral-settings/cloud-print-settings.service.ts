@@ -2,6 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { printsViaCloud } from '../../core/device/prints-via-cloud.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { OutletRow } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -12,7 +13,6 @@ import { PeripheralService } from '../../services/peripherals/peripheral.service
 import { CloudPrintNotices } from '../../services/sockets/cloud-print-notices.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 
 /** Which terminal prints for which outlet, and whether this one prints through another. One for each settings page. */

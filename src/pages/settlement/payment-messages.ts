@@ -1,10 +1,10 @@
+import { escapeHtml } from '../../core/html.ts';
 import { text } from '../../core/texts/text.ts';
 import { isOn, num, toDecimals } from '../../order/engine/amounts.ts';
 import { withSign } from '../../order/engine/settlement/exchange.ts';
 import type { ChangeDue, PaymentFault } from '../../order/engine/settlement/settlement.ts';
 import type { TenderEntry } from '../../order/engine/settlement/tender-entry.ts';
 import type { Tender } from '../../order/engine/settlement/tenders.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { POSTING_ONLY } from './settlement.rules.ts';
 
 export function faultWords(fault: PaymentFault): [title: string, message: string] {

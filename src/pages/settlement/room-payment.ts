@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isAccepted, messageOf } from '../../core/api/refusal.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
@@ -12,7 +13,6 @@ import { orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { OpenSettlement } from './open-settlement.ts';

@@ -1,11 +1,11 @@
 import { inject, Injectable } from '@angular/core';
+import { escapeHtml } from '../../core/html.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { LedgerPayments } from '../../services/accounts/ledger-payments.service.ts';
 import { LastSyncService } from '../../shell/session/last-sync.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { num } from '../../order/engine/amounts.ts';
@@ -8,7 +9,6 @@ import { Regrouper, type SplitMergeTransferSet } from '../../order/engine/regrou
 import { storedMaster } from '../../order/stored-master.ts';
 import type { SplitData } from '../../services/regroup/regroup-editors.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { pageTitle, splitLabel } from '../shared/division/division.rules.ts';

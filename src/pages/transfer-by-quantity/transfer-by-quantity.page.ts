@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -9,7 +10,6 @@ import { storedMaster } from '../../order/stored-master.ts';
 import { RegroupSave } from '../../services/regroup/regroup-save.ts';
 import { TransferTarget } from '../../services/regroup/transfer-target.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { orderLabel, pageTitle } from '../shared/division/division.rules.ts';

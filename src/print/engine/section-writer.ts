@@ -1,5 +1,5 @@
+import { escapeHtml } from '../../core/html.ts';
 import { isBlank, isOn, num } from '../../order/engine/amounts.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { NEW_LINE, PrintFormatHelper } from './format-helper.ts';
 import type { PrintRecords } from './print-records.ts';
 import { type FilledCell, TagFiller } from './tag-values.ts';

@@ -1,6 +1,6 @@
 import { inScript } from '../../core/digit-scripts.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { num, round4, roundTo, sameId, toDecimals } from '../../order/engine/amounts.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { amountForm, NEW_LINE, type PrintFormatHelper } from './format-helper.ts';
 import { digitsOf, NOT_AVAILABLE, type PrintRecords, sumOf } from './print-records.ts';
 import type { Cell, TagMap, TagValue, TaxAmount } from './template.ts';

@@ -1,7 +1,7 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { send } from '../../core/api/http.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import type { PrintJob } from '../engine/routing.ts';
 import { PrintMessages } from '../print-messages.ts';
 

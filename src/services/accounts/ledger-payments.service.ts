@@ -4,6 +4,7 @@ import { accepted, isFailure, messageOf, Refusal } from '../../core/api/refusal.
 import { SureSending } from '../../core/api/sure-sending.ts';
 import { isEndedSession } from '../../core/api/token-interceptor.ts';
 import { Common } from '../../core/common.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { randomUuid } from '../../core/identifiers.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -14,7 +15,6 @@ import type { AccountTransaction, CashieringRow } from '../../order/api/account-
 import { num } from '../../order/engine/amounts.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { accepted, isUnanswered, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -12,7 +13,6 @@ import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { Reversals } from '../../order/roads/reversals.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { hotelVoidOf, type TrailRow } from './hotel-trail.ts';

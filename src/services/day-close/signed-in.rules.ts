@@ -1,5 +1,5 @@
+import { escapeHtml } from '../../core/html.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import type { OutletUser } from '../sockets/socket-messages.ts';
 import type { SignedInUser } from './day-close-records.ts';
 

@@ -1,11 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { DatabaseService } from '../../core/database/database.service.ts';
+import { escapeHtml } from '../../core/html.ts';
 import type { InventoryItem, InventoryUnit } from '../../core/records/master-data.ts';
 import { sameId, type Id, type Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';

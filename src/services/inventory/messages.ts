@@ -1,6 +1,6 @@
+import { escapeHtml } from '../../core/html.ts';
 import { text } from '../../core/texts/text.ts';
 import type { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 
 /** Names as a bulleted list in a dialog's message. */
 export const nameList = (names: readonly string[]): string =>

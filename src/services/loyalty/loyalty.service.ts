@@ -3,6 +3,7 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { accepted, isUnanswered } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
@@ -19,7 +20,6 @@ import { orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { PaymentJournal } from '../settlement/payment-journal.ts';
 import {

@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
+import { escapeHtml } from '../../core/html.ts';
 import { sameId } from '../../core/records/values.ts';
 import type { AlertInput } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { PreparationTimeComponent } from '../../ui/minutes/preparation-time.component.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import {

@@ -1,11 +1,11 @@
 import { inject, Injectable } from '@angular/core';
+import { escapeHtml } from '../../core/html.ts';
 import { text } from '../../core/texts/text.ts';
 import { findOrderTotal } from '../../order/engine/find-order-total.ts';
 import { isHeld } from '../../order/engine/kitchen.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 
 /** Guests pay for everything on the order, and nobody looks at a paid one again. */
 @Injectable({ providedIn: 'root' })

@@ -2,12 +2,12 @@ import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { isAccepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { InAppBrowser, isWebAddress } from '../../platform/in-app-browser.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 
 export type WebTarget = 'BACKOFFICE' | 'REPORT' | 'INVENTORY';

@@ -4,6 +4,7 @@ import { AppEnvironment, EnvironmentType } from '../../core/app-environment.ts';
 import { Common } from '../../core/common.ts';
 import { dateTimeText } from '../../core/dates/date-forms.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { later } from '../../core/later.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -12,7 +13,6 @@ import { text } from '../../core/texts/text.ts';
 import type { OutletChannel } from '../../order/ports.ts';
 import type { HandedPrint } from '../../print/cloud-print.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { CloudPrintNotices } from './cloud-print-notices.ts';
 import { type SocketHandlers, SocketLink } from './socket-link.ts';
 import type {

@@ -3,6 +3,7 @@ import { Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -12,7 +13,6 @@ import { text, type TextKey } from '../../core/texts/text.ts';
 import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { DeviceLockService } from './device-lock.service.ts';
 import { isDayClosed, syncMinutes } from './session.rules.ts';
 

@@ -1,10 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { text } from '../../core/texts/text.ts';
 import type { AlertButton } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../ui/html.ts';
 import { NavigatorService } from '../navigator.service.ts';
 
 /** Reminds the user that the working day's hours are over. */

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
+import { escapeHtml } from '../../core/html.ts';
 import type { CompanySettings } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
-import { escapeHtml } from '../html.ts';
 import { allClosed, button, option, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
 import type { ConfirmationOptions } from './alert-options.ts';
 import { AlertService } from './alert.service.ts';

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import type { UserMessages } from '../../core/ports.ts';
 import { text } from '../../core/texts/text.ts';
 import type { UpdateNotice } from '../../core/update/update-notice.ts';
 import { DialogHost, type OpenDialog } from '../modal/dialog-host.ts';
@@ -26,7 +27,7 @@ type Focusable = { focus(): void } | { setFocus(): unknown };
  * dialog is HTML, so names in it go through `escapeHtml`. Injected as `zqAlert`.
  */
 @Injectable({ providedIn: 'root' })
-export class AlertService {
+export class AlertService implements UserMessages {
   private readonly modalCtrl = inject(ModalService);
   private readonly host = inject(DialogHost);
   private readonly notices = inject(Notices);
@@ -70,6 +71,13 @@ export class AlertService {
   async askConfirmation(options: ConfirmationOptions, front = false): Promise<ModalResult | boolean> {
     const result = await this.modalCtrl.openSmallModal(lazyDialogs.alert(), options, front ? FRONT : '');
     return typeof options.secondaryButton === 'string' ? result : result.action;
+  }
+
+  /** For a question that may lose its sense: the signal takes it back, and then there is no answer. */
+  async askUntil(params: ConfirmationOptions, withdrawn: AbortSignal): Promise<ModalResult | undefined> {
+    const question = this.host.open({ component: lazyDialogs.alert(), params, cssClass: 'small-popup' });
+    withdrawn.addEventListener('abort', () => question.dismiss());
+    return (await question.closed) as ModalResult | undefined;
   }
 
   /** The usual question: true for "Yes", false for "Cancel", or for "No" where something happens either way. */

@@ -1,4 +1,5 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
+import type { BusyScreen } from '../../core/ports.ts';
 import { type Layer, Layers } from '../modal/layers.ts';
 import { createShield, overlayRoot } from '../modal/tap-guard.ts';
 
@@ -12,7 +13,7 @@ interface Wait {
  * it takes taps at once, and the style sheet lets it appear after 300 ms. Injected as `loader`.
  */
 @Injectable({ providedIn: 'root' })
-export class LoaderService {
+export class LoaderService implements BusyScreen {
   private readonly layers = inject(Layers);
   private readonly loaders: Wait[] = [];
   private readonly processLoaders: Wait[] = [];

@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { escapeHtml } from '../../core/html.ts';
 import { AlertService } from '../alert/alert.service.ts';
 import { SelectTextDirective } from '../directives/select-text.directive.ts';
-import { escapeHtml } from '../html.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
 

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
+import { escapeHtml } from '../../../core/html.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { text } from '../../../core/texts/text.ts';
 import { roundTo } from '../../../order/engine/amounts.ts';
@@ -7,7 +8,6 @@ import type { Bit, OrderRecord } from '../../../order/engine/order-record.ts';
 import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
-import { escapeHtml } from '../../../ui/html.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 
