@@ -110,7 +110,7 @@ test('every item is two taps away, three on a phone, and every control is 48 px 
       await page.getByRole('option', { name: group, exact: true }).tap();
       await dialogsClosed(page);
     } else await button(chips('Menu groups').locator('..'), group).tap();
-    await expect(chips('Menu groups').and(page.locator('.active'))).toHaveText(group);
+    await expect(chips('Menu groups').and(page.locator('[aria-pressed=true]'))).toHaveText(group);
     await expectInSight(chips('Sub-groups'), menuSide(page));
     for (const subGroup of await chips('Sub-groups').all()) {
       await subGroup.tap();

@@ -24,7 +24,7 @@ const quickPay = (page: Page) => page.getByRole('button', { name: /^Quick pay/ }
 const folios = (office: BackOffice) => office.demo<(OrderRecord & { state: string })[]>('table/folio');
 
 async function recallFirst(page: Page): Promise<void> {
-  await strip(page).locator('button:not(.active)').first().click();
+  await strip(page).locator('button:not([aria-current])').first().click();
   await expect(orderSide(page).getByRole('group').first()).toBeVisible();
 }
 

@@ -41,7 +41,7 @@ async function recall(waiter: Waiter): Promise<void> {
 async function recallTakeAway(waiter: Waiter): Promise<void> {
   const { dice, page } = waiter;
   const choice = dice.below(1000);
-  const labels = (await strip(page).locator('button:not(.active)').allInnerTexts()).sort();
+  const labels = (await strip(page).locator('button:not([aria-current])').allInnerTexts()).sort();
   if (!labels.length) return;
   // A synchronisation may take a paid order out of the strip at any moment.
   const chip = strip(page).getByTitle(labels[choice % labels.length].trim(), { exact: true });

@@ -15,11 +15,12 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 
 /** What the support desk asks on the telephone: who works where, and which orders are still on the device. */
 @Component({
   selector: 'app-info',
-  imports: [IonButton, IconDirective, TextPipe],
+  imports: [IonButton, IconDirective, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './app-info.page.html',

@@ -18,6 +18,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { DATE_RANGE, FilterForm } from '../shared/report-filters/filter-form.ts';
 import { OptionLists } from '../shared/report-filters/option-lists.ts';
 import { ReportFiltersComponent } from '../shared/report-filters/report-filters.component.ts';
@@ -38,6 +39,7 @@ const DATE_FIELDS = ['date', 'startDate', 'endDate'];
     NotLoadedComponent,
     ReportFiltersComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './cashier-report.page.html',

@@ -25,6 +25,7 @@ import { type Page, PagedList } from '../../ui/lists/paged-list.ts';
 import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { isLiveRow, isSelectable, isVoidRow } from './cashiering.rules.ts';
 import { type LedgerAccountChoice, LedgerActions } from './ledger-actions.service.ts';
 
@@ -48,6 +49,7 @@ const COLUMNS = [
     ListStateComponent,
     RowWindowDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './cashiering.page.html',

@@ -18,9 +18,9 @@ import { NavigatorService } from '../../shell/navigator.service.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { Failures } from '../../ui/failures.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { PagedList } from '../../ui/lists/paged-list.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { listRowsOf, type QueueListRow } from './contactless-orders.rules.ts';
 
 const TABS = ['all', 'pending', 'accepted', 'rejected'] as const;
@@ -47,12 +47,12 @@ const keysOf = ({ foliounkid, orderInfo, totals }: QueueListRow): OrderKeys => (
     ElapsedTimePipe,
     FooterComponent,
     HeaderComponent,
-    IconDirective,
     IonContent,
     ListStateComponent,
     SearchFieldComponent,
     TakesMoneyDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './contactless-orders.page.html',

@@ -12,6 +12,7 @@ import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { DashboardSection, type Load } from './dashboard-section.ts';
 import { endingOn, hourLabel, outletShares, type ShareList, summaryGroups } from './dashboard.rules.ts';
 import { SalesChartComponent } from './sales-chart.component.ts';
@@ -49,6 +50,7 @@ interface Details {
     ShareBarsComponent,
     SignedAmountPipe,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   encapsulation: ViewEncapsulation.None,

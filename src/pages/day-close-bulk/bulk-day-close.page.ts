@@ -9,11 +9,12 @@ import { DayCloseService } from '../../services/day-close/day-close.service.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
+import { UnsentWork } from '../../shell/session/unsent-work.service.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
-import { UnsentWork } from '../shared/unsent-work.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
 
 /** Closes several outlets at which others are still signed in: asks them to leave, and shows who hasn't. */
@@ -28,6 +29,7 @@ import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.comp
     SignedInUsersComponent,
     TakesMoneyDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './bulk-day-close.page.html',
@@ -42,6 +44,8 @@ export class BulkDayClosePage implements OnInit {
   private readonly unsentWork = inject(UnsentWork);
   private readonly failures = new Failures('BULKDAYCLOSE');
 
+  /** Nobody else may still be signed in. */
+  protected readonly restricted = new Common().getCompanysetting().restrictDayClose === 'YES';
   protected outlets: (OutletSignedInUsers & { name?: string; show: boolean })[] = [];
   /** The last query had no answer, so that nobody knows who is signed in. */
   protected failed = false;
@@ -70,9 +74,8 @@ export class BulkDayClosePage implements OnInit {
   }
 
   protected async finishHandler(): Promise<void> {
-    const restricted = new Common().getCompanysetting().restrictDayClose === 'YES';
-    if (restricted && this.failed) return this.loadLoginUsers();
-    if (restricted && this.outlets.length)
+    if (this.restricted && this.failed) return this.loadLoginUsers();
+    if (this.restricted && this.outlets.length)
       return this.failures.tell(text('order.lbl_cannotcontinue'), text('front_common.lbl_users_loggedin'));
     const readAgain = () => this.nav.setRoot('DayClosePage');
     if (!(await this.unsentWork.mayCloseDay(this.ids, readAgain))) return;

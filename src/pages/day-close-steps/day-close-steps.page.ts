@@ -15,6 +15,7 @@ import { DayCloseService } from '../../services/day-close/day-close.service.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
+import { UnsentWork } from '../../shell/session/unsent-work.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -23,7 +24,7 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { UnsentWork } from '../shared/unsent-work.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
 import { DayCloseProgress, DayCloseStep } from './day-close-progress.ts';
 import { OrderStepComponent } from './order-step.component.ts';
@@ -59,6 +60,7 @@ const COUNTS = [
     SignedInUsersComponent,
     TakesMoneyDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './day-close-steps.page.html',
@@ -82,6 +84,8 @@ export class DayCloseStepsPage implements OnInit {
   protected readonly Step = DayCloseStep;
   protected readonly steps = STEPS;
   protected readonly counts = COUNTS;
+  /** Nobody else may still be signed in. */
+  protected readonly restricted = this.common.getCompanysetting().restrictDayClose === 'YES';
   protected progress = new DayCloseProgress();
   /** Tells what is still on its way from what couldn't be loaded. */
   protected loading = false;
@@ -123,8 +127,7 @@ export class DayCloseStepsPage implements OnInit {
 
   protected async nextStep(): Promise<void> {
     const { progress } = this;
-    const restricted = this.common.getCompanysetting().restrictDayClose === 'YES';
-    if (restricted && progress.step === DayCloseStep.loginUsers && progress.users?.length)
+    if (this.restricted && progress.step === DayCloseStep.loginUsers && progress.users?.length)
       return this.failures.tell(text('order.lbl_cannotcontinue'), text('front_common.lbl_users_loggedin'));
     progress.next();
     if (progress.step === DayCloseStep.finalizeDayclose) await this.showDayCloseSummary();

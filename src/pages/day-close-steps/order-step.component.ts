@@ -6,7 +6,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import type { DayCloseOrderRow } from '../../services/day-close/day-close-records.ts';
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { isOwed } from './day-close-progress.ts';
 import { OrderClearing } from './order-clearing.service.ts';
 
@@ -20,7 +20,7 @@ const TYPE_CAPTIONS: Partial<Record<string, TextKey>> = {
 /** The orders of one step, to settle or void singly or several at once. */
 @Component({
   selector: 'day-close-orders',
-  imports: [AppDatePipe, CurrencyDecimalPipe, FormCheckComponent, IconDirective, IonButton, TextPipe],
+  imports: [AppDatePipe, CurrencyDecimalPipe, FormCheckComponent, IonButton, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './order-step.component.html',
   styleUrls: ['../shared/tick-list.css', './order-step.component.css'],

@@ -14,7 +14,6 @@ import type { MethodField, MethodValues } from './method-forms.ts';
         <button
           class="chip"
           role="tab"
-          [class.active]="field.name === segment"
           [attr.aria-selected]="field.name === segment"
           (click)="segment = field.name"
         >

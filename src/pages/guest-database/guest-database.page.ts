@@ -22,6 +22,7 @@ import { type Page, PagedList, type PageRequest } from '../../ui/lists/paged-lis
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { GuestFormModal } from '../guest-form/guest-form.modal.ts';
 
 interface GuestFilter {
@@ -59,6 +60,7 @@ type NewGuest = ReturnType<GuestDatabaseService['newGuest']>;
     ListStateComponent,
     SearchFieldComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './guest-database.page.html',

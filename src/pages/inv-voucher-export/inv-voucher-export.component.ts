@@ -39,13 +39,7 @@ import { MultiSelectDropdownComponent } from '../../ui/pickers/multi-select-drop
       <div class="chips" role="radiogroup" [attr.aria-label]="'front_common.lbl_item_type' | text">
         @for (type of itemTypes; track type.id) {
           @let isChosen = type.id === itemType;
-          <button
-            class="chip"
-            role="radio"
-            [class.active]="isChosen"
-            [attr.aria-checked]="isChosen"
-            (click)="itemType = type.id"
-          >
+          <button class="chip" role="radio" [attr.aria-checked]="isChosen" (click)="itemType = type.id">
             {{ type.label }}
           </button>
         }

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit, viewChildren }
 import type { ViewDidEnter } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { asNumberText } from '../../core/digit-scripts.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { LoginResult } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -16,6 +17,7 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { Layers } from '../../ui/modal/layers.ts';
 import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
 import { applyBrand } from '../../shell/brand.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import * as credentials from '../shared/entry/credentials.rules.ts';
 import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
 import { EntryFieldComponent } from '../shared/entry/entry-field.component.ts';
@@ -59,6 +61,7 @@ const PIN_LOCKED =
     IonButton,
     RecoveryEmailComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '(document:keydown)': 'readKey($event)', '(input)': 'loadPagesAhead()' },
@@ -129,7 +132,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
 
   /** A card reader is a keyboard that ends with Enter; a real one may type the PIN. */
   protected readKey(event: KeyboardEvent): void {
-    const { key } = event;
+    const key = event.key && asNumberText(event.key);
     const covered = this.nav.active !== 'LoginPage' || this.layers.top || this.waitingLogin;
     if (!key || covered || this.busy || this.switchToFront || event.ctrlKey || event.metaKey) return;
     if (this.selectedMode === 'PIN' && /^(\d|Backspace)$/.test(key)) {

@@ -19,6 +19,7 @@ import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { TapGuard } from '../../ui/modal/tap-guard.ts';
 import { HorizontalTabsComponent, type TabRecord } from '../../ui/tabs/horizontal-tabs.component.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { ItemTilesComponent } from '../shared/tiles/item-tiles.component.ts';
 import { ModifierChangesService } from './modifier-changes.service.ts';
 import {
@@ -49,6 +50,7 @@ interface GroupTab extends TabRecord {
     ItemTilesComponent,
     KeepFocusDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog modifier-dialog' },
@@ -89,7 +91,9 @@ export class ModifierModalComponent
     const { productunkid, modifier } = this.parentItem;
     this.atOpening = structuredClone(modifier);
     const rules = this.storage.read('APP_productsmodifier')?.[productunkid] ?? {};
-    const groups = Object.entries(rules).map(([id, rule]) => toGroup(id, this.nameOfGroup(id), rule));
+    const groups = Object.entries(rules).map(([id, rule]) =>
+      toGroup(id, this.nameOfGroup(id), rule, !this.common.checkTiming(rule)),
+    );
     this.offered = offeredGroups(groups, this.add);
     this.tabs = this.offered.map((group) => ({ id: group.id, value: group.name, group }));
     for (const group of this.offered) {
@@ -148,10 +152,10 @@ export class ModifierModalComponent
     void this.zqAlert.showAlertMessage('Warning', message);
   }
 
-  /** A new line gets the set-menu parts of all its groups, offered or not, whatever the weekday. */
+  /** A new line gets the set-menu parts of all its groups but those that rest, also of those it isn't asked for. */
   private async setMenuItem(groups: readonly ModifierGroup[]): Promise<void> {
     for (const group of groups) {
-      if (!this.common.checkTiming({ ...group.rule, inactive_days: 0 })) continue;
+      if (group.rests) continue;
       for (const item of this.itemService.getModifierItem(group.id, this.parentItem)) {
         if (isOn(item.setmenuitem)) await this.addModifier(group, item);
       }
@@ -166,7 +170,7 @@ export class ModifierModalComponent
   }
 
   private jumpToNext(group: ModifierGroup): void {
-    const next = jumpTarget(this.offered, group, this.parentItem.modifier, this.common.dayBit);
+    const next = jumpTarget(this.offered, group, this.parentItem.modifier);
     if (!next) return;
     this.tapGuard.coverLastTap();
     this.onModifierGroupChange(next);

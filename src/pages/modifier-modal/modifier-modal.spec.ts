@@ -91,7 +91,7 @@ describe('the modifier dialog', () => {
     await press(dialog, 'Side salad');
     await answer('not on offer', 'Yes');
     await expect
-      .poll(() => textsOf('modifier-modal .chip.active'))
+      .poll(() => textsOf('modifier-modal .chip[aria-pressed=true]'))
       .toEqual([expect.stringContaining('Sauce')]);
     await press(dialog, 'Save');
     await answer('at least 1 modifier items from Sauce', 'OK');

@@ -7,13 +7,14 @@ import { OnlineOrderHubService } from '../../services/online-orders/online-order
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { addressOf } from '../shared/online-order/order-facts.rules.ts';
 import { type Rider, ridersOf } from './online-order-detail.rules.ts';
 
 /** Whom an order goes to, and who takes it there. */
 @Component({
   selector: 'customer-panel',
-  imports: [IconDirective, TextPipe],
+  imports: [IconDirective, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './customer-panel.component.html',
   styleUrl: './customer-panel.component.css',

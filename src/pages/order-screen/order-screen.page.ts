@@ -27,8 +27,8 @@ import { DineInService } from '../../services/dine-in/dine-in.service.ts';
 import { PeripheralService } from '../../services/peripherals/peripheral.service.ts';
 import { type HeaderActionEvent, HeaderComponent } from '../../shell/header/header.component.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { Layers } from '../../ui/modal/layers.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { TablePickerComponent } from '../dine-in/table-picker.component.ts';
 import { displayConfigOf } from '../shared/tiles/menu-preview.rules.ts';
 import { OrderLeaving } from './actions/order-leaving.service.ts';
@@ -59,7 +59,6 @@ const FOCUS_AFTER_MS = 1000;
   selector: 'page-orderscreen',
   imports: [
     HeaderComponent,
-    IconDirective,
     IonButton,
     OrderAreaComponent,
     OrderDetailComponent,
@@ -67,6 +66,7 @@ const FOCUS_AFTER_MS = 1000;
     TakesMoneyDirective,
     TablePickerComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   providers: [OpenOrders, OrderSwitch, RunningStrip, ChangeWatch, OrderSaving, OrderLeaving, OrderDisplays],
   changeDetection: ChangeDetectionStrategy.Eager,
@@ -179,6 +179,8 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     switch (action) {
       case 'quickPay':
         return this.saving.quickPay(data);
+      case 'settleByDefault':
+        return this.saving.openSettlePanel({ byDefault: true });
       case 'postNfinish':
         return this.saving.finishPosted(data);
       case 'guestdata-changed':

@@ -10,6 +10,7 @@ import { ClickDebounceDirective } from '../../ui/directives/click-debounce.direc
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import type { OrderSelection } from './order-selection.ts';
 import { isVoided, keyOf, mayRecall, type OrderRights, type Sort } from './order-summary.rules.ts';
 
@@ -25,6 +26,7 @@ import { isVoided, keyOf, mayRecall, type OrderRights, type Sort } from './order
     RowWindowDirective,
     TextPipe,
     TitleCasePipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './order-grid.component.html',

@@ -33,6 +33,7 @@ import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts'
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { LineEditsService } from './line-edits.service.ts';
 import {
   holdRights,
@@ -57,6 +58,7 @@ import {
     IconDirective,
     KeepFocusDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog line-dialog' },

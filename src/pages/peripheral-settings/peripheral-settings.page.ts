@@ -17,6 +17,7 @@ import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { PeripheralDeviceModal } from '../device-editor/peripheral-device.modal.ts';
 import { CloudPrintSettings } from './cloud-print-settings.service.ts';
 import { type DeviceCard, deviceCards } from './device-card.rules.ts';
@@ -37,6 +38,7 @@ const CLOUD = { name: 'Cloud Print Settings', image: 'cloud-outline' };
     IonContent,
     PrintSwitchesComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   providers: [CloudPrintSettings],
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -15,9 +15,9 @@ import { NoticeBadges } from '../../shell/header/notice-badges.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ExternalLinks } from '../../ui/external-links.ts';
 import { Failures } from '../../ui/failures.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 
 /** The types of notice that the portals' complaints come as. */
 const COMPLAINT_TYPES = new Map([
@@ -28,7 +28,7 @@ const COMPLAINT_TYPES = new Map([
 /** Switches the outlet on and off at each food portal, and leads to their complaints. */
 @Component({
   selector: 'delivery-status',
-  imports: [DialogHeaderComponent, IconDirective, TextPipe],
+  imports: [DialogHeaderComponent, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './portal-delivery-status.modal.html',

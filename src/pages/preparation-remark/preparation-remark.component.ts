@@ -7,9 +7,9 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { KeepFocusDirective } from '../../ui/directives/keep-focus.directive.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { partsOf, toggleReason } from './preparation-remark.rules.ts';
 
 /** A line's remark for the kitchen. The text is all there is: a reason is ticked while the text names it. */
@@ -18,11 +18,11 @@ import { partsOf, toggleReason } from './preparation-remark.rules.ts';
   imports: [
     DialogHeaderComponent,
     IonButton,
-    IconDirective,
     KeepFocusDirective,
     PropertyFilterPipe,
     SearchFieldComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog order-dialog typed-in' },

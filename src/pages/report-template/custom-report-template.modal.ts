@@ -22,6 +22,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { columnChoices, hasBit, newRows, savedColumns, savedRows } from './report-template.rules.ts';
 import { UploadCustomTemplateComponent } from './upload-custom-template.component.ts';
 
@@ -46,6 +47,7 @@ const WIDTHS = ['small', 'medium', 'large'].map((value, at) => ({ id: at + 1, va
     IonReorder,
     IonReorderGroup,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },

@@ -21,6 +21,7 @@ import { FormPickComponent } from '../../ui/fields/form-pick.component.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import type { TemplateAction } from '../report-template/custom-report-template.modal.ts';
 import { ReportFiltersComponent } from '../shared/report-filters/report-filters.component.ts';
 import { ReportPrinterService } from '../shared/report-filters/report-printer.service.ts';
@@ -53,6 +54,7 @@ const ACTION_CAPTIONS: Partial<Record<string, TextKey>> = {
     ReportFiltersComponent,
     SearchFieldComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './report.page.html',

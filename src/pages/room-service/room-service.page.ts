@@ -14,6 +14,7 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { TablePanel } from '../shared/table-panel/table-panel.ts';
 import { RoomActions } from './room-actions.service.ts';
 import { NOT_CONFIGURED, type Room, RoomBoard } from './room-board.service.ts';
@@ -36,6 +37,7 @@ const countIn = ({ orders, cldOrders }: Room, tab: Tab) =>
     ListStateComponent,
     SearchFieldComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   providers: [RoomActions, RoomBoard, TablePanel],
   changeDetection: ChangeDetectionStrategy.Eager,

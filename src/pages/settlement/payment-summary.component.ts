@@ -16,10 +16,10 @@ import { PaymentGatewayService } from '../../services/settlement/payment-gateway
 import { shownTime } from '../../services/settlement/shown-time.ts';
 import { ClickOutsideDirective } from '../../ui/directives/click-outside.directive.ts';
 import { Failures } from '../../ui/failures.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { OpenSettlement } from './open-settlement.ts';
 import {
   type GatewayTransaction,
@@ -31,7 +31,7 @@ import {
 /** The order's payments and what gateways have said, each with its details. */
 @Component({
   selector: 'payment-summary',
-  imports: [ClickOutsideDirective, CurrencyDecimalPipe, IconDirective, NgTemplateOutlet, TextPipe],
+  imports: [ClickOutsideDirective, CurrencyDecimalPipe, NgTemplateOutlet, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'scroll' },
   templateUrl: './payment-summary.component.html',

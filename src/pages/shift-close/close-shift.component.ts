@@ -17,10 +17,10 @@ import { toDecimals } from '../../order/engine/amounts.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
 import type { ShiftClosingRow, ShiftEndRequest } from '../../services/shifts/shift-records.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { focusStart } from '../../ui/modal/dialog-focus.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { CountCellDirective } from '../shared/shifts/count-cell.directive.ts';
 import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
 import { VarianceComponent } from '../shared/shifts/variance.component.ts';
@@ -34,10 +34,10 @@ import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-cou
     CurrencyDecimalPipe,
     FixedDecimalPipe,
     DialogHeaderComponent,
-    IconDirective,
     IonButton,
     TextPipe,
     VarianceComponent,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog typed-in' },

@@ -20,6 +20,7 @@ import { isMovementKind, MOVEMENT_CAPTIONS } from '../../services/shifts/shift.r
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { EndedShift } from '../../shell/session/ended-shift.service.ts';
+import { UnsentWork } from '../../shell/session/unsent-work.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -27,8 +28,8 @@ import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { PayInOutComponent } from '../pay-in-out/pay-in-out.component.ts';
-import { UnsentWork } from '../shared/unsent-work.service.ts';
 import { ShiftEnding } from '../shared/shifts/shift-ending.service.ts';
 import { ShiftFiguresComponent } from '../shared/shifts/shift-figures.component.ts';
 import { movementSending } from './movement-sending.ts';
@@ -53,6 +54,7 @@ const MOVEMENTS = [
     NotLoadedComponent,
     ShiftFiguresComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './shift-management.page.html',

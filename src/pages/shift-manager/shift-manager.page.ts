@@ -24,11 +24,11 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { PagedList } from '../../ui/lists/paged-list.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { NOT_CLOSED, ShiftEnding } from '../shared/shifts/shift-ending.service.ts';
 import { MultiShiftCloseComponent } from './multi-shift-close.component.ts';
 import {
@@ -63,12 +63,12 @@ const LISTS = [
     FooterComponent,
     FormCheckComponent,
     HeaderComponent,
-    IconDirective,
     IonButton,
     IonContent,
     ListStateComponent,
     SearchFieldComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './shift-manager.page.html',

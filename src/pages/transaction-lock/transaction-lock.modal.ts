@@ -7,18 +7,18 @@ import { text, TextPipe } from '../../core/texts/text.ts';
 import { type LockedOrder, TransactionLockService } from '../../order/api/transaction-lock.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { type Page, PagedList, type PageRequest } from '../../ui/lists/paged-list.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 
 const PAGE_SIZE = 10;
 
 /** The orders that are locked, for a manager to release. */
 @Component({
   selector: 'transaction-lock',
-  imports: [DialogHeaderComponent, IconDirective, IonButton, ListStateComponent, TextPipe],
+  imports: [DialogHeaderComponent, IonButton, ListStateComponent, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './transaction-lock.modal.html',

@@ -1,11 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  type DoCheck,
-  ElementRef,
-  inject,
-  type OnDestroy,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, type DoCheck, inject, type OnDestroy } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { memberOf } from '../../core/api/http.ts';
 import { TextPipe } from '../../core/texts/text.ts';
@@ -16,15 +9,14 @@ import { NavigatorService } from '../navigator.service.ts';
 import type { PageName } from '../pages.ts';
 import { AlertActions } from './alert-actions.service.ts';
 import { type AlertCard, cardOf } from './alert-card.rules.ts';
-import { isAboutLine, isGuests, isToAnswer, type OrderAlert } from './alerts.rules.ts';
+import { isAboutLine, isShownBy, isToAnswer, type OrderAlert } from './alerts.rules.ts';
 import { OrderAlerts } from './order-alerts.service.ts';
 
-/** The cards that float over every page: one is shown in full, several are a row that opens. */
+/** A row in the dock, which opens the cards of all alerts. */
 @Component({
   selector: 'morvel-notification-alert',
   imports: [IconDirective, IonButton, SteadyDirective, TakesMoneyDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { 'aria-live': 'polite' },
   templateUrl: './online-order-alerts.component.html',
   styleUrl: './online-order-alerts.component.css',
 })
@@ -41,16 +33,6 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
   private page?: PageName;
   private now = 0;
   private clock?: ReturnType<typeof setInterval>;
-  /** Tells the page below how much can't be seen of it. Opened cards don't count: they are put away again. */
-  private readonly size = new ResizeObserver(([{ contentRect }]) => {
-    const { style } = document.documentElement;
-    if (!contentRect.height) style.removeProperty('--alerts-height');
-    else if (!this.isOpen) style.setProperty('--alerts-height', `${contentRect.height}px`);
-  });
-
-  constructor() {
-    this.size.observe(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
-  }
 
   ngDoCheck(): void {
     const list = this.alerts.notificationList;
@@ -60,10 +42,10 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
     if (page !== this.page) this.isOpen = false;
     this.shownList = list;
     this.page = page;
-    const shown = list.filter((alert) => !(page === 'ContactlessOrdersPage' && isGuests(alert)));
+    const shown = list.filter((alert) => !isShownBy(page, alert));
     this.cards = shown.map((alert) => ({ alert, card: cardOf(alert) }));
     this.toAnswer = shown.filter(isToAnswer).length;
-    this.isOpen &&= shown.length > 1;
+    this.isOpen &&= shown.length > 0;
     this.now = Date.now();
     clearInterval(this.clock);
     if (list.some(({ retryNow }) => retryNow)) this.clock = setInterval(() => (this.now = Date.now()), 1000);
@@ -71,8 +53,6 @@ export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
 
   ngOnDestroy(): void {
     clearInterval(this.clock);
-    this.size.disconnect();
-    document.documentElement.style.removeProperty('--alerts-height');
   }
 
   /** Of the orders that wait for an answer, if there are any. */

@@ -27,6 +27,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { applyBrand } from '../brand.ts';
 import { SideMenuPlace } from '../menu/side-menu-place.ts';
 import { ReleaseNotesComponent } from '../popovers/release-notes.component.ts';
@@ -39,7 +40,6 @@ import { OutletChangeService } from './outlet-change.service.ts';
 import type { RunningOrderStripEntry, StripOrder } from './running-order-strip.ts';
 import { activePosition, hasRoomForNewOrder, ordersOf } from './strip.rules.ts';
 import { SyncState } from './sync-state.ts';
-import { ToolButtonComponent } from './tool-button.component.ts';
 
 const INVENTORY_KINDS = [
   'purchaseorder',
@@ -251,6 +251,8 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
   }
 
   private revealActiveOrder(): void {
-    this.element.querySelector('.strip .active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    this.element
+      .querySelector('.strip [aria-current]')
+      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 }

@@ -32,9 +32,9 @@ test('the floor: tabs follow taps and the page, and waiter assignment ends also 
   const { emitted, find, tap } = show('DINEIN');
   const [first, second] = TestBed.inject(StorageService).read('APP_floor')!;
   tap(second.floor_name);
-  expect(find('.strip .active')?.title).toBe(second.floor_name);
+  expect(find('.strip [aria-current]')?.title).toBe(second.floor_name);
   TestBed.inject(EventBus).publish('orderonfloorload', 0);
-  expect(find('.strip .active')?.title).toBe(first.floor_name);
+  expect(find('.strip [aria-current]')?.title).toBe(first.floor_name);
 
   tap('Assign waiters');
   TestBed.inject(NetworkStatusService).updateNoInternetAccess(true);
@@ -48,7 +48,7 @@ test('the summary offers the order types of the outlet', () => {
   storage.add('activeOrderType', { ...storage.read('activeOrderType')!, delivery: false });
   const { emitted, find, tap } = show('ORDERSUMMARY');
   tap('Take-away orders');
-  expect([emitted, find('.strip .active')?.title]).toEqual([['TakeAway'], 'Take-away orders']);
+  expect([emitted, find('.strip [aria-pressed="true"]')?.title]).toEqual([['TakeAway'], 'Take-away orders']);
   expect(find('[title="Delivery orders"]')).toBeNull();
 });
 
@@ -62,9 +62,9 @@ test('a register has its add button, except on the received tab', () => {
 test('the call order button is pressed while its panel is open', () => {
   const { find, tap } = show('DELIVERY');
   tap('New call order');
-  expect(find('.active')?.title).toBe('New call order');
+  expect(find('[aria-pressed="true"]')?.title).toBe('New call order');
   tap('New call order');
-  expect(find('.active')).toBeNull();
+  expect(find('[aria-pressed="true"]')).toBeNull();
 });
 
 test('an unreachable customer display is connected again after a question', async () => {

@@ -10,13 +10,14 @@ import {
 } from '@angular/core';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { IconDirective } from '../icon.directive.ts';
+import { ToolButtonComponent } from '../tool-button.component.ts';
 
 const PAUSE_MS = 250;
 
 /** The one search field. Keys pressed in it can be listened to on the element. */
 @Component({
   selector: 'search-field',
-  imports: [IconDirective, TextPipe],
+  imports: [IconDirective, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './search-field.component.html',
 })

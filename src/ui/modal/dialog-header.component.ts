@@ -1,23 +1,14 @@
 import { ChangeDetectionStrategy, Component, Input, output } from '@angular/core';
-import { IconDirective } from '../icon.directive.ts';
+import { ToolButtonComponent } from '../tool-button.component.ts';
 
 /** A dialog's title with the close button, which Escape presses too. */
 @Component({
   selector: 'header[dialogTitle]',
-  imports: [IconDirective],
+  imports: [ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <h2 class="grow">{{ dialogTitle }}</h2>
-    <button
-      type="button"
-      class="icon-btn"
-      aria-label="Close"
-      title="Close"
-      data-escape
-      (click)="dismiss.emit()"
-    >
-      <app-icon name="close-outline" aria-hidden="true" />
-    </button>
+    <button data-escape icon="close-outline" tool="Close" (click)="dismiss.emit()"></button>
   `,
 })
 export class DialogHeaderComponent {

@@ -4,11 +4,12 @@ import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
 import { IconDirective } from '../icon.directive.ts';
 import { ModalService } from '../modal/modal.service.ts';
+import { ToolButtonComponent } from '../tool-button.component.ts';
 
 /** A form field for several entries of a list: chips for the ticked ones, a dropdown to tick them in. */
 @Component({
   selector: 'zq-multi-select-dropdown',
-  imports: [IconDirective],
+  imports: [IconDirective, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[class.has-error]': 'mandatory && !ticked.length' },
   template: `
@@ -35,13 +36,10 @@ import { ModalService } from '../modal/modal.service.ts';
         <span class="chip active">
           {{ row.value }}
           <button
-            type="button"
-            class="icon-btn"
-            [attr.aria-label]="'Remove ' + row.value"
+            icon="close-outline"
+            [tool]="'Remove ' + row.value"
             (click)="removeItem(row); box.focus()"
-          >
-            <app-icon name="close-outline" aria-hidden="true" />
-          </button>
+          ></button>
         </span>
       }
     </div>

@@ -29,7 +29,6 @@ interface SelectableLevel extends PathStep {
         }
         <button
           class="chip"
-          [class.active]="$last"
           [attr.aria-current]="$last ? 'step' : null"
           [title]="level.value"
           (click)="selectAction($index)"

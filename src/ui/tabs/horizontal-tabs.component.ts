@@ -11,7 +11,7 @@ import {
   ViewChild,
 } from '@angular/core';
 import { TextPipe } from '../../core/texts/text.ts';
-import { IconDirective } from '../icon.directive.ts';
+import { ToolButtonComponent } from '../tool-button.component.ts';
 
 export interface TabRecord {
   id: string | number;
@@ -26,21 +26,18 @@ export interface TabRecord {
 /** A row of chips that scrolls sideways. With the class `upper` it is names on a line. */
 @Component({
   selector: 'horizontal-tabs',
-  imports: [IconDirective, TextPipe],
+  imports: [TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <div id="category">
       @if (overflows) {
         <button
           id="privious"
-          class="icon-btn"
           tabindex="-1"
-          [attr.aria-label]="'common.lbl_previous' | text: 'Previous'"
-          [title]="'common.lbl_previous' | text: 'Previous'"
+          icon="chevron-back-outline"
+          [tool]="'common.lbl_previous' | text: 'Previous'"
           (click)="turn(-1)"
-        >
-          <app-icon name="chevron-back-outline" aria-hidden="true" />
-        </button>
+        ></button>
       }
       <div #row class="chips grow" [id]="listingFor">
         <div #chips>
@@ -49,7 +46,6 @@ export interface TabRecord {
               class="chip"
               [id]="'btn-' + listingFor + tab.id + 'active' + (tab.clicked ?? 0)"
               [title]="tab.value"
-              [class.active]="tab.clicked === 1"
               [attr.aria-pressed]="tab.clicked === 1"
               [disabled]="tab.disabled === 1"
               (click)="tabClicked(tab)"
@@ -65,14 +61,11 @@ export interface TabRecord {
       @if (overflows) {
         <button
           id="next"
-          class="icon-btn"
           tabindex="-1"
-          [attr.aria-label]="'common.lbl14' | text: 'Next'"
-          [title]="'common.lbl14' | text: 'Next'"
+          icon="chevron-forward-outline"
+          [tool]="'common.lbl14' | text: 'Next'"
           (click)="turn(1)"
-        >
-          <app-icon name="chevron-forward-outline" aria-hidden="true" />
-        </button>
+        ></button>
       }
     </div>
   `,
@@ -129,7 +122,7 @@ export class HorizontalTabsComponent<Tab extends TabRecord = TabRecord>
   /** Not `scrollIntoView`, which would also swipe a phone's panes. */
   private revealSelected(): void {
     const row = this.row.nativeElement;
-    const chip = row.querySelector('.active')?.getBoundingClientRect();
+    const chip = row.querySelector('[aria-pressed="true"]')?.getBoundingClientRect();
     if (!chip) return;
     const { left, right } = row.getBoundingClientRect();
     if (chip.left < left || chip.right > right) row.scrollLeft += (chip.left + chip.right - left - right) / 2;

@@ -31,6 +31,7 @@ import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { Layers } from '../../../ui/modal/layers.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { HorizontalTabsComponent } from '../../../ui/tabs/horizontal-tabs.component.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import {
   changedDisplay,
   displayConfigOf,
@@ -71,6 +72,7 @@ const FEW_SUB_GROUPS = 6;
     SearchFieldComponent,
     SelectTextDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'pane menu-side' },

@@ -16,6 +16,7 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../../ui/modal/dialog-header.component.ts';
 import { TapGuard } from '../../../ui/modal/tap-guard.ts';
 import { HorizontalTabsComponent, type TabRecord } from '../../../ui/tabs/horizontal-tabs.component.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import { DivisionPaneComponent, moveCaption } from './division-pane.component.ts';
 import { splitLabel } from './division.rules.ts';
 
@@ -34,6 +35,7 @@ const INVALID: Partial<Record<ShareKind, [title: string, message: string]>> = {
     HorizontalTabsComponent,
     IconDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   encapsulation: ViewEncapsulation.None,

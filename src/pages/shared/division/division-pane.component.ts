@@ -21,6 +21,7 @@ import { InputRestrictionDirective } from '../../../ui/directives/input-restrict
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import { type PaneRow, rowsOf } from './division.rules.ts';
 
 const HEADINGS: Record<ShareKind, [value: TextKey, name: TextKey]> = {
@@ -32,7 +33,7 @@ const HEADINGS: Record<ShareKind, [value: TextKey, name: TextKey]> = {
 /** The rows of one split. Its sections are those that either of the shown splits has. */
 @Component({
   selector: 'division-pane',
-  imports: [CurrencyDecimalPipe, IconDirective, InputRestrictionDirective, TextPipe],
+  imports: [CurrencyDecimalPipe, IconDirective, InputRestrictionDirective, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   encapsulation: ViewEncapsulation.None,
   host: { class: 'scroll' },

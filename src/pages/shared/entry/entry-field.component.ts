@@ -1,12 +1,12 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, Input, output } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
 import { TextPipe } from '../../../core/texts/text.ts';
-import { IconDirective } from '../../../ui/icon.directive.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 
 /** A labelled field of the sign-in and password screens. */
 @Component({
   selector: 'entry-field',
-  imports: [IconDirective, IonInput, TextPipe],
+  imports: [IonInput, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <ion-input
@@ -27,20 +27,12 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
     />
     @if (revealable) {
       <button
-        type="button"
-        class="icon-btn"
-        [attr.aria-label]="'common.lbl_show_typed' | text"
-        [title]="'common.lbl_show_typed' | text"
+        [icon]="shown ? 'eye-outline' : 'eye-off-outline'"
+        [tool]="'common.lbl_show_typed' | text"
         [attr.aria-pressed]="shown"
         (mousedown)="$event.preventDefault()"
         (click)="shown = !shown"
-      >
-        @if (shown) {
-          <app-icon name="eye-outline" aria-hidden="true" />
-        } @else {
-          <app-icon name="eye-off-outline" aria-hidden="true" />
-        }
-      </button>
+      ></button>
     }
   `,
 })

@@ -13,6 +13,7 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
 import { NotLoadedComponent } from '../../../ui/lists/not-loaded.component.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import type { DocumentRegister } from './document-register.ts';
 import { money } from './grid.ts';
 import { LineGridComponent } from './line-grid.component.ts';
@@ -43,6 +44,7 @@ const TONES: Partial<Record<string, string>> = {
     NotLoadedComponent,
     SearchFieldComponent,
     TextPipe,
+    ToolButtonComponent,
     TotalRowsComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -19,6 +19,7 @@ import { SelectTextDirective } from '../../../ui/directives/select-text.directiv
 import { FormCheckComponent } from '../../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { RowWindowDirective } from '../../../ui/lists/row-window.directive.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import { ColumnWidths } from './column-widths.ts';
 import { commit, fieldWidth, type AnyTable, type Column } from './grid.ts';
 
@@ -45,6 +46,7 @@ const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
     RowWindowDirective,
     SelectTextDirective,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '(window:resize)': 'resized()' },
@@ -54,6 +56,9 @@ const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
 export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewChecked {
   @Input({ required: true }) table!: AnyTable;
 
+  /** What a line needs to stand in one row, in pixels. */
+  needed = 0;
+
   @ViewChild(RowWindowDirective) private view?: RowWindowDirective<Line>;
   /** As wide as its place, and in it one as wide as the table needs to be. */
   @ViewChild('ruler', { static: true }) private ruler!: ElementRef<HTMLElement>;
@@ -62,6 +67,8 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   protected lines: Line[] = [];
   protected columns: Column<Line>[] = [];
   protected hasFooter = false;
+  /** None where no line can be ticked. */
+  protected ticks: AnyTable['ticks'];
   protected isCards = innerWidth < PHONE_WIDTH;
   protected drawnAtOnce = rowsToDraw();
   /** The line whose hint is unfolded. */
@@ -78,6 +85,7 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
     this.columns = table.columns.filter((column) => !column.hidden?.());
     this.hasFooter = this.columns.some((column) => 'footer' in column);
     const live = table.lines().filter(isLive);
+    this.ticks = live.some((line) => this.isOffered(line)) ? table.ticks : undefined;
     if (live.length === this.lines.length && live.every((line, at) => line === this.lines[at])) return;
     this.lines = live;
     this.widths.clear();
@@ -103,11 +111,15 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   }
 
   private get tickable(): Line[] {
-    return this.lines.filter((line) => this.table.ticks?.offered?.(line) ?? true);
+    return this.lines.filter((line) => this.isOffered(line));
   }
 
   protected get allTicked(): boolean {
     return this.tickable.length > 0 && this.tickable.every((line) => this.table.ticks?.has(line));
+  }
+
+  protected isOffered(line: Line): boolean {
+    return this.table.ticks?.offered?.(line) ?? true;
   }
 
   /** A cell's text, for which its column makes room. */
@@ -128,15 +140,16 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   }
 
   protected typed(cell: HTMLInputElement, column: Column<Line>, line: Line): void {
-    this.lastTyped = [cell, column, line];
+    this.lastTyped = [cell, column, line, true];
     this.widths.note(column, cell.value);
     cell.style.inlineSize = fieldWidth(cell.value);
     if (column.atOnce) column.enter?.(line, Math.abs(numberOf(cell.value)), cell.value);
   }
 
   protected left(cell: HTMLInputElement, column: Column<Line>, line: Line): void {
+    const { lastTyped = [cell, column, line] } = this;
     this.lastTyped = undefined;
-    commit(cell, column, line);
+    commit(...lastTyped);
   }
 
   protected explain(line: Line): void {
@@ -173,7 +186,7 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   private setWidths(): void {
     const { table, element, columns } = this;
     const widths = columns.map((column, at) => this.widths.of(column, at === 0));
-    const [ticks, remove] = [!!table.ticks, !!table.remove].map((isThere) => (isThere ? [BUTTON_WIDTH] : []));
+    const [ticks, remove] = [!!this.ticks, !!table.remove].map((isThere) => (isThere ? [BUTTON_WIDTH] : []));
     const least = widths.map(([width]) => width);
     // The tick box stands in the column of the name.
     least[0] = [...ticks, least[0]].join(' + ');
@@ -185,5 +198,8 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
     element.style.setProperty('--count', String(inRow.length));
     element.style.setProperty('--needed', `calc(${[PADDING, ...least, ...remove].join(' + ')})`);
     element.style.setProperty('--figure', `max(${['0px', ...figures].join(', ')})`);
+    const { offsetWidth } = this.ruler.nativeElement.firstElementChild as HTMLElement;
+    // What stands beside the lines makes room in the next check, and before the browser draws.
+    void Promise.resolve().then(() => (this.needed = offsetWidth));
   }
 }

@@ -3,6 +3,7 @@ import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
 import { type HubOrder, sourceOf } from '../../../services/online-orders/hub-order.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import { SourceMarkComponent } from './source-mark.component.ts';
 
 /** By order type code, from 1. */
@@ -17,7 +18,7 @@ const TYPE_ICONS = [
 /** The head of a dialog about one order: where from, for whom, its number; then what the dialog adds. */
 @Component({
   selector: 'header[ofOrder]',
-  imports: [IconDirective, SourceMarkComponent],
+  imports: [IconDirective, SourceMarkComponent, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   styleUrl: './order-head.component.css',
   template: `
@@ -41,16 +42,7 @@ const TYPE_ICONS = [
         </p>
       }
     </div>
-    <button
-      type="button"
-      class="icon-btn"
-      aria-label="Close"
-      title="Close"
-      data-escape
-      (click)="dismiss.emit()"
-    >
-      <app-icon name="close-outline" aria-hidden="true" />
-    </button>
+    <button data-escape icon="close-outline" tool="Close" (click)="dismiss.emit()"></button>
   `,
 })
 export class OrderHeadComponent implements OnInit {

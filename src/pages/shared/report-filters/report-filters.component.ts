@@ -6,10 +6,10 @@ import { DateFieldComponent } from '../../../ui/fields/date-field.component.ts';
 import { FormCheckComponent } from '../../../ui/fields/form-check.component.ts';
 import { FormFieldComponent } from '../../../ui/fields/form-field.component.ts';
 import { FormPickComponent } from '../../../ui/fields/form-pick.component.ts';
-import { IconDirective } from '../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { MultiSelectDropdownComponent } from '../../../ui/pickers/multi-select-dropdown.component.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import { DATE_RANGE, type FilterForm } from './filter-form.ts';
 import type { OptionLists } from './option-lists.ts';
 import { PICKER_LISTS } from './option-sources.ts';
@@ -23,9 +23,9 @@ import { quickRanges } from './quick-dates.ts';
     FormCheckComponent,
     FormFieldComponent,
     FormPickComponent,
-    IconDirective,
     MultiSelectDropdownComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './report-filters.component.html',

@@ -15,9 +15,11 @@ import { sameId } from '../../../core/records/values.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
 import { ReceiptType } from '../../../order/engine/order-record.ts';
 import { orderTotals } from '../../../order/roads/order-arithmetic.ts';
+import { TenderChecks } from '../../../order/roads/tender-checks.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../../ui/modal/dialog.ts';
+import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
 import {
   type CardHeaderEvent,
   type CardOrder,
@@ -46,6 +48,7 @@ interface ShownCard {
     OrderCardComponent,
     PendingOrdersComponent,
     TextPipe,
+    ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
   encapsulation: ViewEncapsulation.None,
@@ -61,6 +64,7 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
   tab: PanelTab = 'running';
 
   private readonly panelActions = inject(PanelActions);
+  private readonly tenderChecks = inject(TenderChecks);
   private readonly destroyRef = inject(DestroyRef);
   private readonly common = new Common();
   private isActing = false;
@@ -97,6 +101,7 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
       ticked,
       userunkid: this.common.getUserID(),
       hasLeft: this.current.pending.some(({ orderInfo }) => orderInfo.checkedoutGuest),
+      hotelIsOff: !this.tenderChecks.offerFor('ROOMSERVICE').offers('POSTING'),
       has: (right) => this.common.hasPrivilege(right),
     }).map((action) => ({ action, ...buttons[action] }));
   }

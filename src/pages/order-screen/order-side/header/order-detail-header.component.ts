@@ -15,6 +15,7 @@ import { AlertService } from '../../../../ui/alert/alert.service.ts';
 import { ClickOutsideDirective } from '../../../../ui/directives/click-outside.directive.ts';
 import { IconDirective } from '../../../../ui/icon.directive.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
+import { ToolButtonComponent } from '../../../../ui/tool-button.component.ts';
 import { MOST_LISTED, UNNUMBERED } from '../../open-orders/open-orders.rules.ts';
 import { isInOtherTab } from '../../../../services/order-actions/unsaved-orders.ts';
 import type { OrderChoice } from '../../order-screen.types.ts';
@@ -32,7 +33,14 @@ const TYPES_WITH_LIST: readonly OrderTypeName[] = ['DINEIN', 'ROOMSERVICE'];
 @Component({
   selector: 'order-detail-header',
   templateUrl: './order-detail-header.component.html',
-  imports: [IconDirective, ClickOutsideDirective, RunningOrderListComponent, CurrencyDecimalPipe, TextPipe],
+  imports: [
+    IconDirective,
+    ClickOutsideDirective,
+    RunningOrderListComponent,
+    CurrencyDecimalPipe,
+    TextPipe,
+    ToolButtonComponent,
+  ],
   host: { class: 'order-head', '(keydown.escape)': 'runningOrders = undefined' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })

@@ -1,0 +1,19 @@
+import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { IconDirective } from './icon.directive.ts';
+
+/** An icon with its hint: `<button icon="add-outline" tool="New order" (click)="create()"></button>` */
+@Component({
+  selector: 'button[tool]',
+  imports: [IconDirective],
+  changeDetection: ChangeDetectionStrategy.Eager,
+  host: { type: 'button', class: 'icon-btn', '[title]': 'tool', '[attr.aria-label]': 'tool' },
+  template: `
+    <app-icon [name]="icon" aria-hidden="true" />
+    <ng-content />
+  `,
+})
+export class ToolButtonComponent {
+  /** The hint, which is also its name. */
+  @Input({ required: true }) tool = '';
+  @Input({ required: true }) icon = '';
+}
