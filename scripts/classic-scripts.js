@@ -29,6 +29,8 @@ export async function writeClassicScripts(output) {
 
   const bundle = await rollup({
     input: { main: join(folder, main) },
+    // The PDF library would load these to print HTML, which nobody asks it to do.
+    external: ['html2canvas', 'canvg'],
     treeshake: false,
     preserveEntrySignatures: false,
   });

@@ -1,9 +1,13 @@
-// Run before `npm start` and `npm test`: makes a fresh clone ready, and does nothing on a ready one.
-// Plain JavaScript without dependencies, since it runs on the machine's own Node before `npm ci`.
+// Makes a fresh clone ready, or one with a new lock file, and does nothing on a ready one.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, resolve } from 'node:path';
 import { findChromium } from './chromium.js';
+
+const NODE_PACKAGES = 'scripts/node/node_modules';
+/** Older ones leave out packages that were built for this system. */
+const OWN_NPM = `node ${NODE_PACKAGES}/npm/bin/npm-cli.js`;
 
 /** What tests need besides Chromium: a command that succeeds where it is there, and its Debian packages. */
 const TEST_PACKAGES = {
@@ -24,7 +28,7 @@ function installDebianPackages(packages) {
   if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return false;
   const install = `apt-get install -y -qq --no-install-recommends ${packages}`;
   console.log(`> ${install}`);
-  return succeeds(`apt-get update -qq && DEBIAN_FRONTEND=noninteractive ${install}`, 'inherit');
+  return succeeds(`DEBIAN_FRONTEND=noninteractive ${install}`, 'inherit');
 }
 
 /** @param {string} command */
@@ -35,27 +39,45 @@ function run(command) {
 }
 
 /** Installs a folder's packages, unless its lock is the one that they came from. @param {string} folder */
-function installPackages(folder, options = '') {
+function installPackages(folder, options = '--include=dev --include=optional', npm = OWN_NPM) {
   const stamp = `${folder}/node_modules/.installed`;
   const lock = createHash('sha256')
     .update(readFileSync(`${folder}/package-lock.json`))
     .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
-  run(`npm ci --prefix ${folder} --no-fund --no-audit --loglevel=error ${options}`.trim());
+  run(`${npm} ci --prefix ${folder} --no-fund --no-audit --loglevel=error ${options}`);
   writeFileSync(stamp, lock);
 }
 
-installPackages('.');
-
-if (process.argv.includes('--browser')) {
+function installForTests() {
   installPackages('e2e/readers', '--omit=optional --ignore-scripts');
   const missing = Object.entries(TEST_PACKAGES).filter(([probe]) => !succeeds(probe));
-  const packages = [
-    ...(findChromium() ? [] : ['chromium-headless-shell fonts-liberation']),
-    ...missing.map(([, names]) => names),
-  ].join(' ');
-  if (packages && !installDebianPackages(packages)) {
-    console.log(`Not installed: ${packages}. Tests that need them say so and are skipped.`);
-    if (!findChromium()) run('npx playwright install chromium');
-  }
+  const wanted = missing.map(([, packages]) => packages);
+  if (!findChromium()) wanted.push('chromium-headless-shell fonts-liberation');
+  if (!wanted.length) return;
+  succeeds('apt-get update -qq');
+  // Each by itself: where a system lacks one of them, the others are installed all the same.
+  const failed = wanted.filter((packages) => !installDebianPackages(packages));
+  if (failed.length)
+    console.log(`Not installed: ${failed.join(' ')}. Tests that need them say so and are skipped.`);
+  if (!findChromium()) run('npx playwright install chromium');
+}
+
+/** The full path of the project's own Node, or else of a machine's that would do. */
+function findNode() {
+  const packaged = readdirSync(NODE_PACKAGES)
+    .flatMap((name) => ['node', 'node.exe'].map((file) => resolve(NODE_PACKAGES, name, 'bin', file)))
+    .find((file) => existsSync(file));
+  if (packaged) return packaged;
+  if (process.features.typescript) return process.execPath;
+  console.error('npm has no Node for this system that would do. Please install Node 24.15 or newer.');
+  process.exit(1);
+}
+
+/** From here on, `node` is the project's own, here and in whatever this process starts. @param {boolean} forTests */
+export function makeReady(forTests) {
+  installPackages('scripts/node', '--include=optional', 'npm');
+  process.env['PATH'] = [dirname(findNode()), process.env['PATH']].join(delimiter);
+  installPackages('.');
+  if (forTests) installForTests();
 }

@@ -1,11 +1,14 @@
 // The demo back office, and the application's development server, which passes requests on to it. Both take the next
 // free port when theirs is taken.
 // Options go to the back office: `npm start -- --port 9000 --products 10000 --printer Kitchen=192.168.1.50`.
+// With `--open`, other devices in the network get in, too.
 import { spawn } from 'node:child_process';
 import { freePort } from './free-port.js';
+import { networkAddresses } from './network-addresses.js';
 
 const port = await freePort(4200);
 const options = ['--quiet', '--dev-server', `http://localhost:${port}`, ...process.argv.slice(2)];
+const isOpen = options.includes('--open');
 const office = spawn(process.execPath, ['back-office/main.ts', ...options], {
   stdio: ['ignore', 'pipe', 'inherit'],
 });
@@ -30,14 +33,18 @@ office.on('exit', (code) => {
 
 function startApplication() {
   console.log('Building the application ...');
-  const server = spawn(process.execPath, ['node_modules/@angular/cli/bin/ng.js', 'serve'], {
+  const ng = ['node_modules/@angular/cli/bin/ng.js', 'serve', ...(isOpen ? ['--host', '0.0.0.0'] : [])];
+  const server = spawn(process.execPath, ng, {
     stdio: ['ignore', 'pipe', 'inherit'],
     env: { ...process.env, NO_COLOR: '1', PORT: String(port), BACK_OFFICE: officeAddress },
   });
   // The list of bundles would scroll the demo logins out of sight; errors come on the other stream.
   server.stdout.on('data', (output) => {
     const address = /Local:\s+(\S+)/.exec(String(output))?.[1];
-    if (address) console.log(`\nOpen ${address} and sign in with one of the logins above.`);
+    if (!address) return;
+    console.log(`\nOpen ${address} and sign in with one of the logins above.`);
+    const others = isOpen ? networkAddresses().map((host) => `http://${host}:${port}`) : [];
+    if (others.length) console.log(`On a tablet or phone in the same network: ${others.join(' or ')}`);
   });
   server.on('exit', (code) => {
     process.exitCode = code ?? 0;
@@ -54,7 +61,3 @@ function stop() {
   office.kill();
 }
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
-
-// Whoever stops npm alone, as editors do, means all of it.
-const parent = process.ppid;
-setInterval(() => process.ppid !== parent && stop(), 1000).unref();

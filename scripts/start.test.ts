@@ -6,7 +6,7 @@ import { text } from 'node:stream/consumers';
 
 /** As npm does it, through a shell that can be killed alone. */
 const start = (options: string) =>
-  spawn(`"${process.execPath}" scripts/start.js --seed empty ${options}; exit $?`, {
+  spawn(`"${process.execPath}" scripts/run.js scripts/start.js --seed empty ${options}; exit $?`, {
     shell: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   });

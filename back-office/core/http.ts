@@ -64,7 +64,7 @@ async function route(
     return;
   }
 
-  if (leadsToPrinter(address)) return serveForPrinter(request, response);
+  if (leadsToPrinter(address)) return serveForPrinter(request, response, options.open);
 
   const body = await bodyOf(request);
   if (/^\/demo(\/|$)/.test(address)) {
@@ -95,13 +95,15 @@ async function route(
     (options.app ? fileUnder(options.app, address.replace(/^\/app2\//, '/')) : undefined) ??
     publicFile(address.replace(IMAGE_PREFIX, '/')) ??
     (options.web?.devServer ? await developmentFile(options.web.devServer, url) : undefined);
-  if (file) send(response, address.endsWith('/environment.js') ? withSocketPorts(file) : file);
+  if (file) send(response, address.endsWith('/environment.js') ? forThisServer(file, url) : file);
   else if (address === '/') response.writeHead(302, { location: '/demo' }).end();
   else send(response, 'Not found.', 404);
 }
 
-function withSocketPorts({ type, bytes }: Content): Content {
-  return new Content(type, `${bytes.toString()}\n${socketPortsScript()}`);
+/** A page with any other name than localhost would look for its back office over https, at the usual port. */
+function forThisServer({ type, bytes }: Content, { hostname }: URL): Content {
+  const atThisAddress = hostname === 'localhost' ? '' : "globalThis.ENV = 'development';\n";
+  return new Content(type, `${bytes.toString()}\n${atThisAddress}${socketPortsScript()}`);
 }
 
 /** The entry outside the API that an address ends in. A ping carries six random characters behind it. */

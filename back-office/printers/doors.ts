@@ -15,14 +15,13 @@ const LOOPBACK = /^((::ffff:)?127(\.\d+){3}|::1)$/;
 const ownPages = new Set<string>();
 export const printService = { port: 0 };
 
-/** `real` are printers, each "Name=ADDRESS"; `pages` are further addresses at which the application is served. */
+/** `real` are printers, each "Name=ADDRESS"; `pages` are the addresses at which the application is served. */
 export async function startPrinting(
   port: number,
   real: string[] = [],
   pages: (string | undefined)[] = [],
 ): Promise<void> {
   for (const page of pages) if (page) ownPages.add(page);
-  for (const host of ['localhost', '127.0.0.1']) ownPages.add(`http://${host}:${port}`);
   const isUsual = port === USUAL_PORT;
   await startPrinters(real, isUsual);
   const service = createServer((request, response) => {
@@ -34,14 +33,20 @@ export async function startPrinting(
 
 export const leadsToPrinter = (address: string): boolean => address.startsWith('/dev/') || address === EPOS;
 
-export function serveForPrinter(request: IncomingMessage, response: ServerResponse): Promise<void> {
-  return answer(request, response, (url, body) => {
+/** `open`: also for other computers. */
+export function serveForPrinter(
+  request: IncomingMessage,
+  response: ServerResponse,
+  open = false,
+): Promise<void> {
+  const work = (url: URL, body: Buffer): Answer | Promise<Answer> => {
     if (url.pathname === '/dev/printers')
       return [200, JSON.stringify([...new Set(printers.map(({ name }) => name))].map((name) => ({ name })))];
     if (url.pathname === '/dev/display') return [showOnDisplay(body.toString()) ? 204 : 502];
     if (url.pathname === '/dev/tcp') return bridge(url.searchParams, body);
     return url.pathname === EPOS ? epos(body) : [403];
-  });
+  };
+  return answer(request, response, work, open);
 }
 
 type Answer = [status: number, body?: string];
@@ -50,10 +55,11 @@ async function answer(
   request: IncomingMessage,
   response: ServerResponse,
   work: (url: URL, body: Buffer) => Answer | Promise<Answer>,
+  open = false,
 ): Promise<void> {
   const { method, socket, headers } = request;
-  const isOwn =
-    method === 'POST' && LOOPBACK.test(socket.remoteAddress ?? '') && ownPages.has(headers.origin ?? '');
+  const isNear = open || LOOPBACK.test(socket.remoteAddress ?? '');
+  const isOwn = method === 'POST' && isNear && ownPages.has(headers.origin ?? '');
   const fits = Number(headers['content-length'] ?? Infinity) <= LARGEST_BODY;
   const [status, body] =
     isOwn && fits
