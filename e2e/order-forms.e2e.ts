@@ -11,6 +11,7 @@ import {
   orderSide,
   pick,
   press,
+  quickPay,
   recall,
   save,
   shownTotal,
@@ -18,6 +19,7 @@ import {
   tapItem,
 } from './order-steps.ts';
 import { button, dismissAlert, field } from './steps.ts';
+import { landOn, openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 
@@ -41,6 +43,8 @@ test("a guest's details survive refusals and a failing search, and reach the bac
     guestinfoonsettlement: '1',
   };
   await office.demo('table/outlet', { set: { outletconfiglist: { takeaway } } });
+  // One with prices of its own would be asked about first.
+  await office.demo('table/business_source', { set: { menupriceunkid: '' } });
   await openOrderScreen(page);
   await tapItem(page, ...SALAD);
   await showPane(page, 'order');
@@ -98,6 +102,26 @@ test("a guest's details survive refusals and a failing search, and reach the bac
         ref_no: 'R-7',
       },
     });
+});
+
+test("a marketplace's prices hold from the first dish, though guests are asked about when they pay", async ({
+  page,
+  office,
+}) => {
+  const takeaway = { businesssource: '1', guestinfoonsettlement: '1' };
+  await office.demo('table/outlet', { set: { outletconfiglist: { takeaway } } });
+  await landOn(page, office, '0');
+  await openFromMenu(page, 'Take away');
+  await dialog(page)
+    .getByRole('button', { name: /^Business source/ })
+    .tap();
+  await pick(page, 'Marketplace');
+  await answer(page, 'Save');
+  await dialogsClosed(page);
+  await tapItem(page, ...SALAD);
+  expect(await shownTotal(page)).toBe(12.62);
+  await quickPay(page);
+  expect((await lastOrder(office)).sums).toMatchObject({ finalTotal: 12.62, totalPaid: 12.62 });
 });
 
 test('a remark is ticked together, a new discount taken off and a saved charge voided with a reason @phone', async ({

@@ -78,7 +78,7 @@ function lineOf({ pick, ...fields }: typeof drawnLine extends fc.Arbitrary<infer
   const { name, itemmasterunkid: linkmappingunkid } = catalog.active[pick % catalog.active.length];
   const { unitunkid } = catalog.unitsOf(linkmappingunkid).at(-(pick % 2))!;
   const line = newPurchaseLine({ name, linkmappingunkid, unitunkid, ...structuredClone(fields) }, NOW);
-  getTranDetail(line, masterAt(5));
+  getTranDetail(line, masterAt(5), catalog);
   return line;
 }
 
@@ -125,7 +125,7 @@ it.each([
           const recalled = await kind.read(id);
           for (const line of [...recalled.item_detail, ...recalled.charge_detail]) {
             rememberTaxes(line);
-            if (computes) getTranDetail(line, masterAt(19), true);
+            if (computes) getTranDetail(line, masterAt(19), catalog, true);
           }
           expect(await kind.save(recalled)).toBe(id);
           expect(calculateInvOrderTotal(await kind.read(id))).toEqual(calculateInvOrderTotal(written));
@@ -143,7 +143,7 @@ it('books no more of an order than was ordered, and offers again what is voided'
   const receive = (qty: number) => {
     const receiving = receivePO(order);
     Object.assign(receiving.lines[0], { qty, includeInGRN: true });
-    return saveFolio(processPoToGRN(receiving, masterAt(5), by));
+    return saveFolio(processPoToGRN(receiving, masterAt(5), catalog, by));
   };
   const received = async () => (await readOrder(id)).item_detail[0].received_qty;
   const { foliounkid } = await receive(40);

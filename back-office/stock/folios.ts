@@ -70,6 +70,7 @@ function defineFolio(
         rate: line.baseamount,
         order_line: orderLineOf(line),
       })),
+    saved: settleOrder,
     sheet: ({ body }) => ({
       heading: { Invoice: body.order.vendor_invoice_no, Order: orderNumber(body), Remark: body.order.remark },
       ...pricedSheet(toPriced(body)),
@@ -98,23 +99,22 @@ function numberRows({ order, items, payments }: PurchaseFolio): void {
   for (const line of lines) for (const field of NOT_KEPT) delete line[field];
 }
 
-/** Once the receipt is booked: a refusal takes it back. */
-function settleOrder({ body }: Folio, isNew: boolean, by: Pick<Call, 'user' | 'outlet'>): void {
+function settleOrder({ body }: Folio, isNew: boolean): void {
+  if (!isOn(body.order.is_received_from_po)) return;
   const order = documentOf<PurchaseOrderRecord>(body.order.purchaseorderunkid ?? '', [Type.purchaseOrder]);
   if (isNew && (order.isvoid || order.status === 'COMPLETED')) refuse('This order is no longer open.');
   const over = order.body.item_detail.find(
     (line) => numberOf(receivedOn(line).received_qty) > numberOf(line.qty),
   );
   if (over) refuse(`More of ${over.name} would be received than was ordered.`);
-  if (isNew && body.order.mark_po_complete) setStatus(order, 'COMPLETED', by);
+  if (isNew && body.order.mark_po_complete) setStatus(order, 'COMPLETED');
 }
 
 export function saveFolio(sent: unknown, by: Pick<Call, 'user' | 'outlet'>): Folio {
-  const { order_type, foliounkid } = asFields(asFields(sent)['order']);
+  const { order_type } = asFields(asFields(sent)['order']);
   const folio = saveDocument(order_type === 'GR' ? returns : receipts, sent, by);
   numberRows(folio.body);
   documents.save(folio);
-  if (isOn(folio.body.order.is_received_from_po)) settleOrder(folio, !foliounkid, by);
   return folio;
 }
 

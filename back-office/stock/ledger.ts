@@ -1,7 +1,7 @@
 import type { Numeric } from '../../src/core/records/values.ts';
-import { round4 } from '../../src/order/engine/amounts.ts';
+import { round4, roundTo } from '../../src/order/engine/amounts.ts';
 import { InventoryFolioType, type StockLevel } from '../../src/services/inventory/engine/records.ts';
-import { numberOf } from '../../src/services/inventory/engine/values.ts';
+import { numberOf, PRICE_DIGITS } from '../../src/services/inventory/engine/values.ts';
 import { refuse } from '../core/refusal.ts';
 import { catalog, stockLimits, stockMoves, type StockMove, type StoredDocument } from './tables.ts';
 
@@ -58,7 +58,7 @@ export function lastPurchase(outlet: string, item: string): object {
   const move = purchases(outlet, item).at(-1);
   return {
     itemmasterunkid: item,
-    lastpurchaserate: move ? round4(move.rate * catalog().factor(item, move.unit)) : 0,
+    lastpurchaserate: move ? roundTo(move.rate * catalog().factor(item, move.unit), PRICE_DIGITS) : 0,
     lastpurchasedate: move?.day ?? '',
     lastpurchaseunit: move?.unit ?? '',
     voucherno: move?.number ?? '',

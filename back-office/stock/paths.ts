@@ -1,8 +1,8 @@
-import { round4 } from '../../src/order/engine/amounts.ts';
+import { round4, roundTo } from '../../src/order/engine/amounts.ts';
 import type { ConsolidatedItem } from '../../src/services/inventory/engine/consolidation.ts';
 import { isAuthorised, type IndentRecord } from '../../src/services/inventory/engine/indent.ts';
 import { InventoryFolioType as Type } from '../../src/services/inventory/engine/records.ts';
-import { isLive } from '../../src/services/inventory/engine/values.ts';
+import { isLive, PRICE_DIGITS } from '../../src/services/inventory/engine/values.ts';
 import { reasons } from '../catalog/tables.ts';
 import { paths, refuse, type Call, type Entry } from '../core/paths.ts';
 import { asFields, parsed } from '../core/values.ts';
@@ -35,7 +35,7 @@ function ingredientRate(call: Call): object {
   const id = call.text('itemmasterunkid');
   const rate = baseRate(call.outlet.outletunkid, id, call.text('trandate'), Number(call.text('rate_id')));
   const unit = catalog().unit(id, catalog().item(id)?.base_unitunkid);
-  return { Ratetotal: round4(rate), BaseUnit: unit?.unitunkid, Baseunitname: unit?.unit_name };
+  return { Ratetotal: roundTo(rate, PRICE_DIGITS), BaseUnit: unit?.unitunkid, Baseunitname: unit?.unit_name };
 }
 
 /** Its first four columns are those that a count imports. */

@@ -100,7 +100,7 @@ function seedMarketList({ by, author, remark, wanted }: Draft, status = 'PENDING
   list.marketlist_detail.comment = remark;
   list.item_detail = wanted.map(([item, qty]) => {
     const line = { ...newMarketLine(item, catalog(), author.now), qty, vendor: item.supplierunkid ?? null };
-    calculateSubTotal(line, serverMaster(by.user.userunkid, author.now));
+    calculateSubTotal(line, serverMaster(by.user.userunkid, author.now), catalog());
     return line;
   });
   const saved = saveDocument(marketLists, list, by);

@@ -25,7 +25,8 @@ function receiptOf(number: string, item_detail: PurchaseOrderLine[], author: Aut
     const qty = item_detail.find(({ name }) => name === line.name)?.qty ?? 0;
     Object.assign(line, { qty, includeInGRN: true });
   }
-  return processPoToGRN(receiving, serverMaster(author.origin.userunkid, author.now), author);
+  const master = serverMaster(author.origin.userunkid, author.now);
+  return processPoToGRN(receiving, master, catalog(), author);
 }
 
 export function seedFolio(

@@ -87,7 +87,7 @@ function draftOf(source: Seed, { at, lines }: Pick<SeedOrder, 'at' | 'lines'>) {
       { name, linkmappingunkid, rate, qty, taxgroupunkid, unitunkid, unit_name },
       at,
     );
-    getTranDetail(line, serverMaster(userunkid, at));
+    getTranDetail(line, serverMaster(userunkid, at), stock.catalog());
     return line;
   });
   return { by, author: { origin, now: at }, item_detail };

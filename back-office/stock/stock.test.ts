@@ -62,12 +62,19 @@ it('issues an indent only until it is complete', async () => {
   const indent = await data<IndentRecord>('inv_indent/getrecord', { id });
   const origin = { outletunkid: String(outletunkid), terminalunkid: '', userunkid: '' };
   const { voucher_detail, item_detail } = transferFor(indent, { origin, now: '2024-03-05 10:00:00' });
-  const issue = async (is_issued_from_indent: number) => {
-    const transfer = { voucher_detail: { ...voucher_detail, is_issued_from_indent }, item_detail };
+  const issue = async (is_issued_from_indent: number, voucher_time: string) => {
+    const transfer = {
+      voucher_detail: { ...voucher_detail, is_issued_from_indent, voucher_time },
+      item_detail,
+    };
     return (await call('inv_voucher/saveps', transfer))['status'];
   };
 
-  expect([await issue(0), await issue(1), await issue(1)]).toEqual(['success', 'success', 'error']);
+  expect([await issue(0, '10:00:00'), await issue(1, '10:00:01'), await issue(1, '10:00:02')]).toEqual([
+    'success',
+    'success',
+    'error',
+  ]);
   expect(await terminal.demo('table/stock_move?day=2024-03-05')).toHaveLength(2 * item_detail.length);
 });
 

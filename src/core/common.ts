@@ -115,11 +115,6 @@ export class Common extends UserRights {
   readonly orderType = ORDER_TYPE_KEYS;
   readonly isEmpty = isEmpty;
 
-  /** The weekday bit of the working date. */
-  get dayBit(): number {
-    return formatDate.getDayBit();
-  }
-
   getFromTerminalConfig<K extends keyof Session.TerminalConfig>(
     key: K,
   ): Session.TerminalConfig[K] | undefined {
@@ -253,7 +248,7 @@ export class Common extends UserRights {
 
   /** Whether the record is within its days and hours on the working date. */
   checkTiming(record: ActiveTime): boolean {
-    return isActiveAt(record, formatDate.getWorkingdate());
+    return isActiveAt(record, DateTimeUtil.getOutletTime());
   }
 
   getCurDigitsAfterDecimal(): number {

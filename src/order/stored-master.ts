@@ -31,6 +31,7 @@ export const storedMaster: Required<DeviceMaster> = {
   modifierRules: (productId) => Object.values(storage.read('APP_productsmodifier')?.[productId] ?? {}),
   automaticCharges: (orderType) => common.getOutletConfig(orderTypeKey(orderType))?.extrachargeunkid,
   now: workingTime,
+  isLate: () => DateTimeUtil.getOutletTime().isLate,
   hashCode: () => common.getHashCode(),
   newClientKey: () => Common.getNewGuestUnkId(),
   noteNewOrder: (orderType) => new UsageAnalytics().trackEvent('neworder', 'ordertype', orderType),

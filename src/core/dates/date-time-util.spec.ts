@@ -21,6 +21,7 @@ describe('dates on the device', () => {
 
     expect(DateTimeUtil.getWorkingDateTimeString()).toBe('2024-03-04 09:04:03');
     expect(formatDate.getDayBit()).toBe(2);
+    expect(DateTimeUtil.getOutletTime()).toEqual({ now: new Date(2024, 2, 4, 9, 4, 3), isLate: true });
     expect(formatDate.getDateTimeInMilliSec()).toBe('2024-03-04T09:04:03.07');
     expect(formatDate.MySQL2Formatted('2024-03-04 10:20:30')).toBe('04-Mar-24');
     expect(formatDate.MySQL2FormattedTime('2024-03-04 10:20:30')).toBe('10:20:30 AM');

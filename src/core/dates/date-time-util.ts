@@ -1,3 +1,4 @@
+import type { OutletTime } from '../availability.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { isEmpty } from '../records/values.ts';
 import * as forms from './date-forms.ts';
@@ -63,8 +64,22 @@ export class DateTimeUtil {
     return forms.workingDateTime(storage.read('selectedTerminal')?.outletconfig?.general, new Date());
   }
 
+  /** For `isActiveAt`. */
+  static getOutletTime(): OutletTime {
+    const now = DateTimeUtil.getWorkingDateTime();
+    return { now, isLate: forms.dateText(now) < forms.dateText(new Date()) };
+  }
+
   static getWorkingDateTimeString(): string {
     return forms.dateTimeText(DateTimeUtil.getWorkingDateTime());
+  }
+
+  /** Up to which an account's ledger has entries: after an early day close they bear tomorrow's date. */
+  static ledgerDay(): string {
+    const [today, workingDay] = [new Date(), DateTimeUtil.getWorkingDateTime()].map((day) =>
+      forms.dateText(day),
+    );
+    return workingDay > today ? workingDay : today;
   }
 
   static getUTCDateTimeString(): string {

@@ -11,6 +11,9 @@ export type Flag = string | number;
 /** A record or list kept as text inside another record: read it with `parseJson`. */
 export type JsonText = string;
 
+/** Of what may be typed or chosen: a maximum that is empty or 0 is none. */
+export const upperLimit = (maximum: Numeric | null | undefined): number => Number(maximum) || Infinity;
+
 /** Present and other than 0, for the switches that count any such value as on. */
 export function isNonZero(flag: Flag | boolean | null | undefined): boolean {
   return !isEmpty(flag) && Number(flag) !== 0;

@@ -88,6 +88,8 @@ describe('the most that may be typed', () => {
     ['an amount on a selection', { ...fixed(0), maximum_value: 50 }, undefined, 50],
     ['an amount on one line', { ...fixed(0), maximum_value: 50 }, line({}), 8],
     ['an amount with a low maximum', { ...fixed(0), maximum_value: '5' }, line({}), 5],
+    ['a percentage without a maximum', { maximum_value: '0' }, line({}), Infinity],
+    ['an amount on one line without a maximum', { ...fixed(0), maximum_value: '0.0000' }, line({}), 8],
     ['a promotion without a maximum', { ...fixed(0), maximum_value: '', ispromodiscount: 2 }, line({}), 10],
   ])('%s', (_, definition, single, limit) => {
     expect(openValueLimit(discount(definition), single)).toBe(limit);

@@ -1,5 +1,5 @@
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
-import { isEmpty, isOn, type Numeric, sameId } from '../../core/records/values.ts';
+import { isEmpty, isOn, type Numeric, sameId, upperLimit } from '../../core/records/values.ts';
 import { num, round4, tidy } from '../engine/amounts.ts';
 import { DiscountTarget } from '../engine/discount-calculator.ts';
 import { divisorOf, isLive } from '../engine/line-facts.ts';
@@ -74,10 +74,10 @@ function unitPrice(line: DiscountableLine, discount: DiscountDefinition): number
 }
 
 /** The most that may be typed for an open discount: a fixed amount on one line stops at its unit price. */
-export function openValueLimit(discount: DiscountDefinition, single?: DiscountableLine): Numeric | undefined {
-  const { maximum_value } = discount;
-  if (!single || num(discount.discount_type) !== FIXED_AMOUNT || isProrated(discount)) return maximum_value;
-  return Math.min(isEmpty(maximum_value) ? Infinity : Number(maximum_value), unitPrice(single, discount));
+export function openValueLimit(discount: DiscountDefinition, single?: DiscountableLine): number {
+  const limit = upperLimit(discount.maximum_value);
+  if (!single || num(discount.discount_type) !== FIXED_AMOUNT || isProrated(discount)) return limit;
+  return Math.min(limit, unitPrice(single, discount));
 }
 
 /** What the line's other discounts take off its worth; promotions that lowered the price are in the price. */

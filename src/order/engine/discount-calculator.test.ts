@@ -42,7 +42,7 @@ it.each<[Partial<DiscountDefinition>, number, string, boolean]>([
   [daytime, 1, NOW, true],
   [daytime, 1, '2024-03-05 09:00:00', false],
   [daytime, 1, '2024-03-05 22:00:00', false],
-  [{ active_time_from: '22:00', active_time_to: '02:00' }, 1, '2024-03-05 23:00:00', false],
+  [{ active_time_from: '22:00', active_time_to: '02:00' }, 1, '2024-03-05 23:00:00', true],
   [{ isactive: 0 }, 1, NOW, false],
 ])('%j for order type %d at %s is offered: %s', (more, orderType, time, offered) => {
   now = time;

@@ -1,3 +1,4 @@
+import { isActiveAt } from '../../core/availability.ts';
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
 import { isBlank, isOn, num, sameId, tidy } from './amounts.ts';
 import { isLive } from './line-facts.ts';
@@ -13,7 +14,7 @@ import {
   type OrderItemLine,
 } from './order-record.ts';
 import { orderTypeName } from './order-types.ts';
-import { isOnOffer } from './working-time.ts';
+import { outletTime } from './working-time.ts';
 
 /** The values of `apply_on`. */
 export const DiscountTarget = { order: 1, item: 2, selection: 4 } as const;
@@ -70,13 +71,13 @@ export class DiscountCalculator {
   filterDiscount(target: number, orderType: Flag, definitions: Definitions): DiscountDefinition[] {
     const typeName = orderTypeName(orderType);
     const targets = target === DiscountTarget.item ? [target, DiscountTarget.selection] : [target];
-    const now = this.master.now();
+    const time = outletTime(this.master);
     return definitions.filter(
       (definition) =>
         isOn(definition.isactive) &&
         targets.includes(num(definition.apply_on)) &&
         !(typeName && definition.inorder_type?.includes(typeName)) &&
-        isOnOffer(definition, now),
+        isActiveAt(definition, time),
     );
   }
 

@@ -1,3 +1,4 @@
+import { isActiveAt } from '../../core/availability.ts';
 import type { ProductModifierRule } from '../../core/records/menu-records.ts';
 import { isOn, num, round4, sameId } from './amounts.ts';
 import { setQuantity } from './kitchen.ts';
@@ -30,7 +31,7 @@ import {
   type TaxLine,
 } from './order-record.ts';
 import { TaxCalculator } from './tax-calculator.ts';
-import { isOnOffer } from './working-time.ts';
+import { outletTime } from './working-time.ts';
 
 export type { ItemSource, ModifierSource };
 
@@ -232,8 +233,8 @@ export class OrderItemModel {
   }
 
   private activeModifierRules(productId: string): ProductModifierRule[] {
-    const now = this.master.now();
-    return this.master.modifierRules?.(productId).filter((rule) => isOnOffer(rule, now)) ?? [];
+    const time = outletTime(this.master);
+    return this.master.modifierRules?.(productId).filter((rule) => isActiveAt(rule, time)) ?? [];
   }
 
   private undiscountedParts({ taxgroupunkid, israteinclusive }: ItemSource | ModifierSource) {

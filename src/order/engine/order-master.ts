@@ -18,6 +18,8 @@ export interface OrderMaster {
   readonly userId: string;
   /** The working date with the time of day, YYYY-MM-DD HH:MM:SS. Asked for every line: keep it cheap. */
   now(): string;
+  /** It is past midnight, and the working date still that of the evening. */
+  isLate?(): boolean;
   /** A change code that no other part has. */
   hashCode(): number;
 
@@ -30,7 +32,7 @@ export interface OrderMaster {
 }
 
 /** What decides the rate plan. */
-export interface RatePlanMaster extends Pick<OrderMaster, 'now'> {
+export interface RatePlanMaster extends Pick<OrderMaster, 'now' | 'isLate'> {
   readonly terminal: Partial<TerminalConfig> | undefined;
   readonly seasons: Readonly<Record<string, Season>>;
   readonly floors: readonly Floor[];

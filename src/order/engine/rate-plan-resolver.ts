@@ -1,10 +1,12 @@
+import { activeDay } from '../../core/availability.ts';
+import { dateText } from '../../core/dates/date-forms.ts';
 import type { RatePlanRules } from '../../core/records/outlet-records.ts';
 import { parseJson } from '../../core/records/values.ts';
-import { isBlank, num, sameId } from './amounts.ts';
+import { isBlank, sameId } from './amounts.ts';
 import type { RatePlanMaster } from './order-master.ts';
 import type { Flag, OrderTypeName } from './order-record.ts';
 import { orderTypeKey, orderTypeName } from './order-types.ts';
-import { currentMinute, dayNumber, minuteOfDay, weekdayBit } from './working-time.ts';
+import { dayNumber, outletTime } from './working-time.ts';
 
 export type RatePlanRule = NonNullable<RatePlanRules['dinein']>[number];
 
@@ -49,29 +51,17 @@ export class RatePlanResolver {
 
   isSeasonActive(seasonId: Flag | null | undefined): boolean {
     const season = isBlank(seasonId) ? undefined : this.master.seasons[seasonId];
-    return (
-      season !== undefined &&
-      this.validateSeasonDate(season.startdate, season.enddate) &&
-      this.validateSeasonDay(season.activedays) &&
-      this.validateSeasonHours(season.starttime, season.endtime)
-    );
+    if (!season) return false;
+    // In spite of their name, these are the days on which the season does not apply.
+    const { activedays: inactive_days, starttime: active_time_from, endtime: active_time_to } = season;
+    const day = activeDay({ inactive_days, active_time_from, active_time_to }, outletTime(this.master), true);
+    return day !== undefined && this.validateSeasonDate(season.startdate, season.enddate, dateText(day));
   }
 
   /** Both dates count; an empty one sets no limit. */
-  validateSeasonDate(start: string | null, end: string | null): boolean {
-    const today = dayNumber(this.master.now());
+  validateSeasonDate(start: string | null, end: string | null, day = this.master.now()): boolean {
+    const today = dayNumber(day);
     return (!start || dayNumber(start) <= today) && (!end || today <= dayNumber(end));
-  }
-
-  /** In spite of its name, the mask holds the days on which the season does not apply. */
-  validateSeasonDay(activedays: Flag | null): boolean {
-    return (num(activedays) & weekdayBit(this.master.now())) === 0;
-  }
-
-  /** The end minute counts; hours that pass midnight never apply. */
-  validateSeasonHours(start: string, end: string): boolean {
-    const minute = currentMinute(this.master.now());
-    return minuteOfDay(start) <= minute && minute <= minuteOfDay(end);
   }
 
   getFloorID(tableId: Flag | null | undefined): string {

@@ -1,7 +1,7 @@
 // Questions about a working date-time text, YYYY-MM-DD HH:MM:SS.
-import { isActiveAt } from '../../core/availability.ts';
-import { dayBit, readDate } from '../../core/dates/date-forms.ts';
-import type { ActiveTime } from '../../core/records/menu-records.ts';
+import type { OutletTime } from '../../core/availability.ts';
+import { readDate } from '../../core/dates/date-forms.ts';
+import type { OrderMaster } from './order-master.ts';
 
 /** A number that orders year-month-day texts; a time after the date is ignored. */
 export function dayNumber(date: string): number {
@@ -9,21 +9,7 @@ export function dayNumber(date: string): number {
   return Date.UTC(year, month - 1, day);
 }
 
-/** Sunday 1, Monday 2 ... Saturday 64. */
-export function weekdayBit(now: string): number {
-  return dayBit(readDate(now));
-}
-
-/** Minutes since midnight of "HH:MM"; not a number without a time. */
-export function minuteOfDay(time: string | null | undefined): number {
-  const [hours, minutes] = (time ?? '').split(':');
-  return parseInt(hours, 10) * 60 + parseInt(minutes, 10);
-}
-
-export function currentMinute(now: string): number {
-  return minuteOfDay(now.slice('YYYY-MM-DD '.length));
-}
-
-export function isOnOffer(record: ActiveTime, now: string): boolean {
-  return isActiveAt(record, readDate(now));
+/** For `isActiveAt`. */
+export function outletTime(master: Pick<OrderMaster, 'now' | 'isLate'>): OutletTime {
+  return { now: readDate(master.now()), isLate: !!master.isLate?.() };
 }

@@ -114,7 +114,7 @@ export class AddItemChain {
   }
 
   private async checkForItemStock(item: WorkingItem, rules: ItemRuleResult): Promise<void> {
-    const soldOut = this.common.menuitemstockisactive() && isSoldOut(item);
+    const soldOut = this.common.menuitemstockisactive() && isSoldOut(item.menu_stock);
     if (soldOut && !(await this.availability.confirmOutOfStock([item.product_name]))) return;
     return this.openItemWizard(item, rules);
   }
@@ -131,7 +131,11 @@ export class AddItemChain {
     }
     item.totalprice = Number(item.price) * item.quantity;
     if (rules.hasModifiers) return this.openModifiers(item);
-    if (isOn(item.setmenuitem)) item.modifier = this.modifiers.setDefaultModifier(item);
+    if (isOn(item.setmenuitem)) {
+      item.modifier = this.modifiers.setDefaultModifier(item);
+      const short = this.availability.shortOfStock(item.modifier, [...this.current.order.orderdata, item]);
+      if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return;
+    }
     return this.entry.processItem(item);
   }
 

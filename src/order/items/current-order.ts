@@ -9,7 +9,12 @@ import { storedMaster } from '../stored-master.ts';
 import type { ProductTile } from './item-records.ts';
 
 /** What a product or modifier gets where `pricesNothing` holds. */
-export const FREE_OF_CHARGE = { price: '0.0000', display_price: '0.0000', taxgroupunkid: null };
+export const FREE_OF_CHARGE = {
+  price: '0.0000',
+  display_price: '0.0000',
+  isopenprice: '0',
+  taxgroupunkid: null,
+};
 
 /** The order on the screen, and what follows from its type and table. */
 @Injectable({ providedIn: 'root' })

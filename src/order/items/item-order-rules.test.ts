@@ -14,6 +14,7 @@ const soup: MenuProduct = {
 const modifiers = {
   2: { 7: { isforcemodifier: '0' } },
   3: { 7: { isforcemodifier: '0' }, 8: { isforcemodifier: '1' } },
+  4: { 8: { isforcemodifier: '1', active_time_to: '11:00' } },
 };
 
 describe('what a product needs before it is ordered', () => {
@@ -28,6 +29,7 @@ describe('what a product needs before it is ordered', () => {
     ['weight that is never asked', { ask_qty: '0', soldbyweight: '1' }, 2, { isActive: true }],
     ['optional modifiers', { productunkid: '2' }, 2, { isActive: true }],
     ['forced modifiers', { productunkid: '3' }, 2, { isActive: true, hasModifiers: true }],
+    ['forced modifiers that are out of hours', { productunkid: '4' }, 2, { isActive: true }],
     ['out of hours', { active_time_to: '11:00', isopenprice: '1' }, 2, { isOpenPrice: true }],
     ['switched off', { isactive: '0', isfreeze: 1, ask_qty: '1' }, 0, {}],
     ['empty item group', { isitemgroup: '1', products: {} }, 0, { isActive: true, isItemGroup: true }],

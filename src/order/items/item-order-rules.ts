@@ -17,7 +17,7 @@ export interface ItemRuleResult {
   isOpenPrice: boolean;
   askName: boolean;
   isOpenItem: boolean;
-  /** At least one of its modifier groups is forced. */
+  /** At least one of its modifier groups is forced, and on offer now. */
   hasModifiers: boolean;
   /** An item group that has members. */
   hasProduct: boolean;
@@ -73,7 +73,7 @@ export class ItemOrderRules {
       isOpenPrice: isOn(product.isopenprice),
       askName: isOn(product.isaskname),
       isOpenItem: isOn(product.isopenitem),
-      hasModifiers: groups.some((group) => isOn(group.isforcemodifier)),
+      hasModifiers: groups.some((group) => isOn(group.isforcemodifier) && this.timetable.checkTiming(group)),
     };
   }
 }

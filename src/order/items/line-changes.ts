@@ -8,7 +8,7 @@ import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { round4 } from '../engine/amounts.ts';
 import { holdCourse } from '../engine/kitchen.ts';
-import { isReward } from '../engine/line-facts.ts';
+import { isLive, isReward } from '../engine/line-facts.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import type { Bit, ModifierLine, OrderItemLine } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
@@ -16,7 +16,7 @@ import { CurrentOrder } from './current-order.ts';
 import { isSoldByWeight } from './item-order-rules.ts';
 import { hasLine, type LineActionContext, type LineChangeResult } from './line-action.ts';
 import { isUnsaved, LineVoids, pendingVoidOf } from './line-voids.ts';
-import { LineState, MAX_QUANTITY, shortOfStock, SMALLEST_WEIGHT } from './line.rules.ts';
+import { LineState, MAX_QUANTITY, SMALLEST_WEIGHT } from './line.rules.ts';
 import { PendingVoids } from './pending-voids.ts';
 import { ProductAvailability } from './product-availability.ts';
 
@@ -108,7 +108,9 @@ export class LineChanges {
       this.availability.tellLineIsFull();
       return false;
     }
-    const short = this.common.menuitemstockisactive() ? shortOfStock(item, amount) : [];
+    const raised = { ...item, quantity: item.quantity + amount };
+    const lines = this.current.order.orderdata.map((line) => (line === item ? raised : line));
+    const short = this.availability.shortOfStock([item, ...item.modifier.filter(isLive)], lines);
     if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return false;
     const pending = pendingVoidOf(context);
     if (pending) context.other_data = this.pendingVoids.resize(pending, item, -amount) ?? {};

@@ -1,12 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import type { OrderItemLine } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
 import { CurrentOrder } from './current-order.ts';
 import type { WorkingItem } from './item-records.ts';
-import { exceedsStock, MAX_QUANTITY, nextItemOrderId } from './line.rules.ts';
+import { isSoldOut, MAX_QUANTITY, nextItemOrderId } from './line.rules.ts';
 import { MenuSide } from './menu-side.ts';
 import { PendingVoids } from './pending-voids.ts';
 import { ProductAvailability } from './product-availability.ts';
@@ -31,7 +30,6 @@ export class LineEntry {
   private readonly menuSide = inject(MenuSide);
   private readonly availability = inject(ProductAvailability);
   private readonly pendingVoids = new PendingVoids(storedMaster);
-  private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
 
   async processItem(item: WorkingItem): Promise<void> {
@@ -45,8 +43,9 @@ export class LineEntry {
     }
     const index = this.itemModel.getIndexOfItem(this.current.receiptType, lines, line);
     const equal = index < 0 ? undefined : lines[index];
-    const short = this.common.menuitemstockisactive() && exceedsStock(line, equal);
-    if (short && !(await this.availability.confirmOutOfStock([item.product_name]))) return;
+    // About one that is sold out the user was asked before all other questions.
+    const short = isSoldOut(line.menu_stock) ? [] : this.availability.shortOfStock([line], [...lines, line]);
+    if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return;
     this.processItemnext(line, equal, item);
   }
 

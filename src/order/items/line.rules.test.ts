@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { exceedsStock, nextItemOrderId, shortOfStock } from './line.rules.ts';
+import { exceedsStock, nextItemOrderId } from './line.rules.ts';
 
 describe('position ids', () => {
   it.each([
@@ -11,29 +11,35 @@ describe('position ids', () => {
   });
 });
 
-describe('stock', () => {
-  it.each([
-    ['a new line within it', 3, 3, undefined, false],
-    ['a new line beyond it', 3, 4, undefined, true],
-    ['a merge beyond it', 3, 1, { quantity: 3, oldquantity: 0 }, true],
-    ['saved units are off it already', 1, 1, { quantity: 5, oldquantity: 5 }, false],
-    ['none left was asked about before', 0, 1, undefined, false],
-    ['not counted', undefined, 9, undefined, false],
-  ])('%s', (_, menu_stock, quantity, existing, exceeded) => {
-    expect(exceedsStock({ menu_stock, quantity }, existing)).toBe(exceeded);
+describe('the stock of eggs', () => {
+  const egg = (quantity: number, own: object = {}) => ({
+    productunkid: 'egg',
+    quantity,
+    modifier: [],
+    ...own,
+  });
+  const steak = (quantity: number, oldquantity: number, ...modifier: ReturnType<typeof egg>[]) => ({
+    productunkid: 'steak',
+    quantity,
+    oldquantity,
+    modifier,
   });
 
-  const rib = { product_name: 'Rib', quantity: 2, oldquantity: 0, void: 0 };
-  const egg = { product_name: 'Egg', quantity: 1, oldquantity: 0, void: 0 };
-
   it.each([
-    ['enough', { ...rib, menu_stock: 3, modifier: [{ ...egg, menu_stock: 3 }, egg] }, []],
-    ['the item', { ...rib, menu_stock: '2' }, ['Rib']],
-    ['sold out, though the unit was saved before', { ...rib, oldquantity: 5, menu_stock: 0 }, ['Rib']],
-    ['a modifier', { ...rib, menu_stock: 9, modifier: [{ ...egg, menu_stock: 2 }] }, ['Egg']],
-    ['a voided modifier', { ...rib, menu_stock: 9, modifier: [{ ...egg, menu_stock: 0, void: 1 }] }, []],
-    ['both', { ...rib, menu_stock: 2, modifier: [{ ...egg, menu_stock: 2 }] }, ['Rib', 'Egg']],
-  ])('short for one more: %s', (_, line, names) => {
-    expect(shortOfStock(line, 1)).toEqual(names);
+    ['is met by a line', 3, [egg(3)], false],
+    ['is passed by a line', '3', [egg(4)], true],
+    ['is passed by two lines together', 3, [egg(2), egg(2)], true],
+    ['has lost the saved units already', 1, [egg(6, { oldquantity: 5 })], false],
+    ['is gone, also for a unit that was saved before', 0, [egg(3, { oldquantity: 5 })], true],
+    ['knows no voided line', 1, [egg(5, { void: 1 })], false],
+    ["isn't counted", undefined, [egg(9)], false],
+    ['is met by parts of dishes', 4, [steak(2, 0, egg(2))], false],
+    ['is passed by parts of dishes', 4, [steak(3, 0, egg(2))], true],
+    ['has lost the saved parts already', 2, [steak(3, 2, egg(2, { oldquantity: 2 }))], false],
+    ['is passed by a part that a saved line gets', 2, [steak(3, 3, egg(1, { oldquantity: 0 }))], true],
+    ['knows no voided part', 1, [steak(3, 0, egg(1, { void: 3 }))], false],
+    ['is passed by dishes and parts together', 3, [egg(2), steak(2, 0, egg(1))], true],
+  ])('%s', (_, stock, lines, exceeded) => {
+    expect(exceedsStock('egg', stock, lines)).toBe(exceeded);
   });
 });

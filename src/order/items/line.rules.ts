@@ -1,4 +1,6 @@
-import { isEmpty, type Numeric } from '../../core/records/values.ts';
+import type { ProductPrice } from '../../core/records/menu-records.ts';
+import { type Id, isEmpty, type Numeric, sameId, upperLimit } from '../../core/records/values.ts';
+import { num, round4 } from '../engine/amounts.ts';
 import { FIRST_POSITION, isLive, POSITION_PREFIX } from '../engine/line-facts.ts';
 import type { ModifierLine, OrderItemLine } from '../engine/order-record.ts';
 
@@ -25,43 +27,53 @@ function nextPosition(ids: (string | undefined)[]): string {
   return POSITION_PREFIX + (Math.max(FIRST_POSITION - 1, ...numbers) + 1);
 }
 
-interface Counted {
-  product_name: string;
-  menu_stock?: Numeric | null;
-  quantity: number;
-  oldquantity: number;
-  void: number;
-}
-
 /** False for a product whose stock isn't counted. */
-export function isSoldOut({ menu_stock }: Pick<Counted, 'menu_stock'>): boolean {
-  return !isEmpty(menu_stock) && Number(menu_stock) <= 0;
+export function isSoldOut(stock: Numeric | null | undefined): boolean {
+  return !isEmpty(stock) && Number(stock) <= 0;
 }
 
-/**
- * Whether there is some stock, but too little for a new line or for merging it into `existing`.
- * What an order held at its last save has been taken off the stock already.
- */
+interface Portion {
+  productunkid: Id;
+  quantity: number;
+  /** Missing until there was a save. */
+  oldquantity?: number;
+  void?: number;
+}
+
+/** A line as far as it takes something off the stock. */
+export interface StockedLine extends Portion {
+  modifier: readonly Portion[];
+}
+
+/** What the lines take of a product, be it as dishes or as parts of dishes, beyond what they held at the last save. */
+export function unitsTaken(productId: Id, lines: readonly StockedLine[]): number {
+  let taken = 0;
+  for (const line of lines.filter(isLive)) {
+    const before = num(line.oldquantity);
+    if (sameId(line.productunkid, productId)) taken += line.quantity - before;
+    for (const part of line.modifier) {
+      if (isLive(part) && sameId(part.productunkid, productId))
+        taken += part.quantity * line.quantity - num(part.oldquantity) * before;
+    }
+  }
+  return round4(taken);
+}
+
+/** Whether the lines take more of a product than there is of it. */
 export function exceedsStock(
-  added: Pick<Counted, 'menu_stock' | 'quantity'>,
-  existing?: Pick<Counted, 'quantity' | 'oldquantity'>,
+  productId: Id,
+  stock: Numeric | null | undefined,
+  lines: readonly StockedLine[],
 ): boolean {
-  const stock = Number(added.menu_stock ?? 0);
-  return stock > 0 && stock + (existing?.oldquantity ?? 0) < (existing?.quantity ?? 0) + added.quantity;
+  return !isEmpty(stock) && (isSoldOut(stock) || Number(stock) < unitsTaken(productId, lines));
 }
 
-/** The names of what runs short when the line is raised by `amount`: the item, then its modifiers. */
-export function shortOfStock(line: Counted & { modifier?: Counted[] }, amount: number): string[] {
-  if (isEmpty(line.menu_stock)) return [];
-  const isShort = isSoldOut(line) || Number(line.menu_stock) + line.oldquantity < line.quantity + amount;
-  const shortModifiers = (line.modifier ?? []).filter(
-    (modifier) =>
-      isLive(modifier) &&
-      !isEmpty(modifier.menu_stock) &&
-      Number(modifier.menu_stock) + modifier.oldquantity * line.oldquantity <
-        line.quantity * modifier.quantity + amount,
-  );
-  return [...(isShort ? [line] : []), ...shortModifiers].map((short) => short.product_name);
+/** Between which prices an open one may be typed. */
+export function priceLimits({
+  minimum_price,
+  maximum_price,
+}: Pick<ProductPrice, 'minimum_price' | 'maximum_price'>): { min: number; max: number } {
+  return { min: Number(minimum_price ?? 0), max: upperLimit(maximum_price) };
 }
 
 /** Why a typed name can't be a line's; undefined when it can. */

@@ -10,7 +10,7 @@ import type { ModifierLine } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
 import { CurrentOrder, FREE_OF_CHARGE } from './current-order.ts';
 import type { ModifierChoice, ModifierGroupEntry, ModifierParent, ProductTile } from './item-records.ts';
-import { nextModifierOrderId } from './line.rules.ts';
+import { nextModifierOrderId, priceLimits } from './line.rules.ts';
 import { MenuStore } from './menu-store.ts';
 import { ProductAvailability } from './product-availability.ts';
 
@@ -65,8 +65,7 @@ export class ModifierLines {
     const { value } = await this.modalCtrl.openKeypadModal({
       title: 'Enter Price',
       action: 'price',
-      min: choice.minimum_price,
-      max: choice.maximum_price,
+      ...priceLimits(choice),
       initVal: Number(choice.minimum_price ?? 0),
       showDot: true,
     });

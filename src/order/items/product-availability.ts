@@ -12,6 +12,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import type { ProductFields } from '../engine/order-record.ts';
 import type { ProductTile } from './item-records.ts';
+import { exceedsStock, type StockedLine } from './line.rules.ts';
 
 /** Whether products are on offer, frozen or in stock, and the questions that let a user order them anyway. */
 @Injectable({ providedIn: 'root' })
@@ -23,8 +24,8 @@ export class ProductAvailability {
   /** A test for one walk over the menu: what is active now, or everything for a user who may order out of hours. */
   offeredNow(): (record: ActiveTime) => boolean {
     if (this.common.hasPrivilege(Privilege.orderInactiveItem)) return () => true;
-    const now = DateTimeUtil.getWorkingDateTime();
-    return (record) => isActiveAt(record, now);
+    const time = DateTimeUtil.getOutletTime();
+    return (record) => isActiveAt(record, time);
   }
 
   addMenuStock(product: Pick<ProductFields, 'productunkid' | 'menu_stock'>): void {
@@ -50,6 +51,16 @@ export class ProductAvailability {
         isOn(product.isfreeze) || isOn(product.isitemgroup) || listed.has(String(product.productunkid));
       if (mayChange) this.refresh(product);
     }
+  }
+
+  /** The names of those products of which the lines would take more than there is. */
+  shortOfStock(
+    products: readonly Pick<ProductFields, 'productunkid' | 'product_name'>[],
+    lines: readonly StockedLine[],
+  ): string[] {
+    return products
+      .filter(({ productunkid: id }) => exceedsStock(id, this.common.getMenuStock(id), lines))
+      .map(({ product_name }) => product_name);
   }
 
   confirmFrozen(reason: string | null | undefined): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { asNumberText } from '../../core/digit-scripts.ts';
 import { isEmpty } from '../../core/records/values.ts';
 import type { ProductTile } from './item-records.ts';
 
@@ -62,6 +63,6 @@ export class ProductIndex {
   }
 
   findBySku(code: string): ProductTile | undefined {
-    return this.bySku.get(code.trim().toLowerCase());
+    return this.bySku.get(asNumberText(code).trim().toLowerCase());
   }
 }

@@ -2,42 +2,41 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
-import { sameId, type Id } from '../../core/records/values.ts';
+import { isOn, sameId, type Id } from '../../core/records/values.ts';
 import { text, TextPipe, type TextKey } from '../../core/texts/text.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import {
   consolidatedOrders,
   consolidationLine,
+  priceConsolidated,
   type ConsolidationLine as Line,
 } from '../../services/inventory/engine/consolidation.ts';
 import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
+import type { LastPurchaseInfo, VendorOrder } from '../../services/inventory/engine/records.ts';
 import { numberOf } from '../../services/inventory/engine/values.ts';
 import { IndentService } from '../../services/inventory/indent.service.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { wentUnanswered } from '../../services/inventory/inventory-client.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
-import { author, workingDay } from '../../services/inventory/setup.ts';
+import { author, outletSettings, workingDay } from '../../services/inventory/setup.ts';
+import { VendorPrices } from '../../services/inventory/vendor-prices.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { CommonActions, type VendorChoice } from '../shared/inventory/common-actions.ts';
-import { money, quantity, type Column, type LineTable } from '../shared/inventory/grid.ts';
+import { purchaseOrderRows, totalOf, vendorOf, writtenOn } from '../shared/inventory/document-lists.ts';
+import { money, quantity, type LineTable } from '../shared/inventory/grid.ts';
 import { LineGridComponent } from '../shared/inventory/line-grid.component.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
+import { UnansweredSaves } from '../shared/inventory/unanswered-saves.ts';
 import { VendorList } from '../shared/inventory/vendor-list.ts';
 
 const NOTICE_MS = 3000;
-
-const entry = (label: TextKey, field: 'rate' | 'order_qty'): Column<Line> => ({
-  label: text(label),
-  atOnce: true,
-  text: (line) => line[field],
-  enter: (line, _, typed) => (line[field] = typed),
-});
 
 /** Turns approved indents into one purchase order for each vendor. */
 @Component({
@@ -77,12 +76,17 @@ export class ItemConsolidatePage implements OnInit {
   private readonly poService = inject(PurchaseOrderService);
   private readonly actions = inject(CommonActions);
   private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
   private itemList: Line[] = [];
   private readonly vendors = new VendorList();
+  private readonly vendorPrices = new VendorPrices();
+  private lastPurchases: (LastPurchaseInfo & { itemmasterunkid: Id })[] = [];
+  /** Another vendor doesn't change a price that was typed. */
+  private readonly pricedByHand = new WeakSet<Line>();
   private catalog = new ItemCatalog();
-  /** An attempt had no answer. */
-  private mayBeOrdered = false;
+  private readonly unanswered = new UnansweredSaves();
+  private readonly list = purchaseOrderRows();
   /** The list before the user has changed anything in it. */
   private proposed = '[]';
 
@@ -100,8 +104,21 @@ export class ItemConsolidatePage implements OnInit {
         label: text('purchaseorder.lbl_recomqty'),
         text: (line) => quantity(line.recomm_qty, line),
       },
-      entry('common.lbl_price', 'rate'),
-      entry('item.lblorderqty', 'order_qty'),
+      {
+        label: text('common.lbl_price'),
+        atOnce: true,
+        text: (line) => line.rate,
+        enter: (line, _, typed) => {
+          line.rate = typed;
+          this.pricedByHand.add(line);
+        },
+      },
+      {
+        label: text('item.lblorderqty'),
+        atOnce: true,
+        text: (line) => line.order_qty,
+        enter: (line, _, typed) => (line.order_qty = typed),
+      },
       {
         label: text('purchaseorder.lbl_posubtotal'),
         strong: true,
@@ -128,7 +145,7 @@ export class ItemConsolidatePage implements OnInit {
   protected async assignVendor(): Promise<void> {
     const vendors = await this.knownVendors();
     const chosen = vendors && (await this.actions.pickVendor(vendors));
-    if (chosen) for (const line of this.itemList) setVendor(line, chosen);
+    if (chosen) await this.setVendor(this.itemList, chosen);
   }
 
   protected async order(): Promise<void> {
@@ -147,12 +164,11 @@ export class ItemConsolidatePage implements OnInit {
     const hasFreeLine = lines.some((line) => numberOf(line.rate) <= 0);
     if (hasFreeLine && !(await this.ask('front_common.lbl_allowzerorate', 'front_common.lbl_confirmorder')))
       return;
-    const again = text('inventoryitem.lbl_save_twice');
-    if (this.mayBeOrdered && !(await unlessDismissed(this.zqAlert.confirm(again)))) return;
     await this.failures.attempt(async () => {
+      if (!(await this.unanswered.maySaveAgain(this.list))) return;
       const orders = consolidatedOrders(lines, this.catalog, storedMaster, author());
       await this.poService.saveMarketListPo(orders).catch((failure: unknown) => {
-        this.mayBeOrdered ||= wentUnanswered(failure);
+        if (wentUnanswered(failure)) this.unanswered.add(...orders.map(soughtAs));
         throw failure;
       });
       await this.nav.setRoot('PurchaseOrderPage');
@@ -174,16 +190,18 @@ export class ItemConsolidatePage implements OnInit {
       this.invItems.getInventoryData(),
       this.vendors.prepare(),
     ]);
-    const levels = await this.invApi.getStockDetail(
-      workingDay(),
-      asked.map((item) => item.itemmasterunkid),
-    );
+    const ids = asked.map((item) => item.itemmasterunkid);
+    const levels = await this.invApi.getStockDetail(workingDay(), ids);
+    if (ids.length && isOn(outletSettings().uselastpurchaserate))
+      this.lastPurchases =
+        (await this.invApi.getLastPurchaseDetailMultiItem(ids).catch(this.failures.log)) ?? [];
     this.catalog = catalog;
     this.itemList = asked.map((item) => {
       const level = levels.find((row) => sameId(row.itemmasterunkid, item.itemmasterunkid));
-      return consolidationLine(item, level, catalog, storedMaster.digits);
+      return consolidationLine(item, level, catalog);
     });
     this.nameVendors();
+    await this.price(this.itemList);
     this.proposed = JSON.stringify(this.itemList);
   }
 
@@ -197,7 +215,7 @@ export class ItemConsolidatePage implements OnInit {
   /** A vendor that is no longer in use is none. */
   private nameVendors(): void {
     if (this.vendors.isKnown)
-      for (const line of this.itemList) setVendor(line, this.vendors.find(line.vendor));
+      for (const line of this.itemList) nameVendor(line, this.vendors.find(line.vendor));
   }
 
   /** Choosing the line's own vendor again takes it away. */
@@ -206,7 +224,25 @@ export class ItemConsolidatePage implements OnInit {
     const anchor = { currentTarget: tap.currentTarget } as Event;
     const vendors = await this.knownVendors();
     const chosen = vendors && (await this.actions.chooseVendor(vendors, line.vendor, anchor));
-    if (chosen) setVendor(line, sameId(chosen.id, line.vendor) ? undefined : chosen);
+    if (chosen) await this.setVendor([line], sameId(chosen.id, line.vendor) ? undefined : chosen);
+  }
+
+  private async setVendor(lines: Line[], vendor?: VendorChoice): Promise<void> {
+    for (const line of lines) nameVendor(line, vendor);
+    await this.loader.during(() => this.price(lines));
+  }
+
+  /** As an order that is written by hand would be. */
+  private async price(lines: Line[]): Promise<void> {
+    const isListed = isOn(outletSettings().fetchpricepo);
+    const price = async (line: Line) => {
+      const { itemmasterunkid: id, vendor, rate } = line;
+      const listed = isListed && vendor ? await this.vendorPrices.find(vendor, id) : undefined;
+      const last = this.lastPurchases.find((row) => sameId(row.itemmasterunkid, id));
+      priceConsolidated(line, { listed, last }, this.catalog, storedMaster.digits);
+      if (this.pricedByHand.has(line)) line.rate = rate;
+    };
+    await Promise.all(lines.map(price));
   }
 
   private confirmLoss(): Promise<boolean | undefined> {
@@ -218,6 +254,11 @@ export class ItemConsolidatePage implements OnInit {
   }
 }
 
-function setVendor(line: Line, vendor?: VendorChoice): void {
+const soughtAs = ({ order_detail: { vendor, vendorname: vendor_name }, item_detail }: VendorOrder) => ({
+  query: writtenOn(workingDay(), vendorOf({ vendor, vendor_name })),
+  total: totalOf(item_detail),
+});
+
+function nameVendor(line: Line, vendor?: VendorChoice): void {
   Object.assign(line, { vendor: vendor?.id ?? '', vendorname: vendor?.value ?? '' });
 }

@@ -1,8 +1,8 @@
-import { isEmpty, type Numeric } from '../../core/records/values.ts';
+import { isEmpty } from '../../core/records/values.ts';
 import type { ItemWizardAnswers } from '../../order/items/item-dialogs.ts';
 import { type ItemRuleResult, QuantityQuestion } from '../../order/items/item-order-rules.ts';
 import type { WorkingItem } from '../../order/items/item-records.ts';
-import { MAX_QUANTITY, MAX_SEAT, SMALLEST_WEIGHT } from '../../order/items/line.rules.ts';
+import { MAX_QUANTITY, MAX_SEAT, priceLimits, SMALLEST_WEIGHT } from '../../order/items/line.rules.ts';
 
 export type NumberStep = 'seat' | 'price' | 'qty';
 export type WizardStep = 'name' | 'course' | NumberStep;
@@ -12,7 +12,7 @@ export type WizardValues = Record<WizardStep, string>;
 
 export interface Bounds {
   min: number;
-  max?: number;
+  max: number;
 }
 
 type Questions = Pick<ItemRuleResult, 'askName' | 'askCourse' | 'askPax' | 'isOpenPrice' | 'askQty'>;
@@ -22,19 +22,18 @@ export function stepsOf({ askName, askCourse, askPax, isOpenPrice, askQty }: Que
   return (Object.keys(asked) as WizardStep[]).filter((step) => asked[step]);
 }
 
-/** A maximum price that is empty or 0 is none: no price could ever meet it. */
 export function boundsOf(
-  item: { minimum_price?: Numeric | null; maximum_price?: Numeric | null },
+  item: Parameters<typeof priceLimits>[0],
   askQty: QuantityQuestion,
 ): Record<NumberStep, Bounds> {
   return {
     seat: { min: 1, max: MAX_SEAT },
-    price: { min: Number(item.minimum_price ?? 0), max: Number(item.maximum_price) || undefined },
+    price: priceLimits(item),
     qty: { min: askQty === QuantityQuestion.weight ? SMALLEST_WEIGHT : 1, max: MAX_QUANTITY },
   };
 }
 
-export function isWithin(entry: string, { min, max = Infinity }: Bounds): boolean {
+export function isWithin(entry: string, { min, max }: Bounds): boolean {
   return !isEmpty(entry) && Number(entry) >= min && Number(entry) <= max;
 }
 

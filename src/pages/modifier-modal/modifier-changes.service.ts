@@ -13,7 +13,6 @@ import { CurrentOrder, FREE_OF_CHARGE } from '../../order/items/current-order.ts
 import type { ModifierDialogParams } from '../../order/items/item-dialogs.ts';
 import type { ModifierChoice } from '../../order/items/item-records.ts';
 import { ItemService } from '../../order/items/item.service.ts';
-import { exceedsStock, isSoldOut } from '../../order/items/line.rules.ts';
 import { MenuStore } from '../../order/items/menu-store.ts';
 import { ProductAvailability } from '../../order/items/product-availability.ts';
 import { storedMaster } from '../../order/stored-master.ts';
@@ -47,7 +46,7 @@ export class ModifierChangesService {
     const existing = parent.modifier.find(
       (line) => isLive(line) && sameId(line.modifieritemtranunkid, choice.modifieritemtranunkid),
     );
-    if (!(await this.isAvailable(group, choice, existing))) return false;
+    if (!(await this.isAvailable(parent, group, choice))) return false;
     if (existing && !mayGrow(existing, choice, group)) {
       void this.zqAlert.showAlertMessage('Warning', 'Maximum quantity for this item has been added!');
       return false;
@@ -102,21 +101,18 @@ export class ModifierChangesService {
     return pricesNothing ? Object.assign(choice, FREE_OF_CHARGE) : choice;
   }
 
-  private async isAvailable(
-    group: ModifierGroup,
-    choice: ModifierChoice,
-    existing?: ModifierLine,
-  ): Promise<boolean> {
-    const countsStock = this.common.menuitemstockisactive();
-    const soldOut = countsStock && isSoldOut(choice);
-    const short = countsStock && exceedsStock({ menu_stock: choice.menu_stock, quantity: 1 }, existing);
-    const despiteStock = () => this.availability.confirmOutOfStock([choice.product_name]);
+  private async isAvailable(parent: Parent, group: ModifierGroup, choice: ModifierChoice): Promise<boolean> {
+    // An edited line is a copy of one on the order.
+    const others = this.current.order.orderdata.filter(
+      (line) => !('itemorderid' in parent) || line.itemorderid !== parent.itemorderid,
+    );
+    const withOneMore = { ...parent, modifier: [...parent.modifier, { ...choice, quantity: 1 }] };
+    const short = this.availability.shortOfStock([choice], [...others, withOneMore]);
     return (
       (!isOn(choice.isfreeze) || (await this.availability.confirmFrozen(choice.freezeReason))) &&
-      (!soldOut || (await despiteStock())) &&
+      (!short.length || (await this.availability.confirmOutOfStock(short))) &&
       (await this.checkActiveTime(group.rule, 'front_common.lbl_modifiergrouptimeoverwantorder')) &&
-      (await this.checkActiveTime(choice, 'front_common.lbl_modifiertimeoverwantorder')) &&
-      (!short || (await despiteStock()))
+      (await this.checkActiveTime(choice, 'front_common.lbl_modifiertimeoverwantorder'))
     );
   }
 

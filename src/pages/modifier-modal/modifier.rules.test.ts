@@ -10,19 +10,19 @@ import {
   toGroup,
 } from './modifier.rules.ts';
 
-const [SUNDAY, MONDAY] = [1, 2];
-const group = (id: string, rule: Partial<ProductModifierRule>) =>
-  toGroup(id, id, { isforcemodifier: '0', ...rule });
+const group = (id: string, rule: Partial<ProductModifierRule>, rests = false) =>
+  toGroup(id, id, { isforcemodifier: '0', ...rule }, rests);
 const units = (modifiergroupunkid: string, quantity: number, kind: VoidKind = 0) => ({
   modifiergroupunkid,
   quantity,
   void: kind,
 });
 
+const RESTING_BREAD = group('bread', { isforcemodifier: '1', minimum_modifier: '1' }, true);
 const groups = [
   group('sides', { isforcemodifier: '1', minimum_modifier: '1', maximum_modifier: '2', jump_next: '1' }),
   group('sauce', { minimum_modifier: '2', maximum_modifier: '2' }),
-  group('bread', { isforcemodifier: 1, inactive_days: SUNDAY }),
+  group('bread', { isforcemodifier: 1 }),
   group('drink', { isforcemodifier: '1', maximum_modifier: 1, jump_next: 1 }),
 ];
 
@@ -45,16 +45,22 @@ it.each([
   expect(firstShortGroup(offeredGroups(groups, adding), lines)?.id).toBe(short);
 });
 
+it('forces nobody to choose from a group that rests, neither on a new line nor on an edited one', () => {
+  expect(offeredGroups([RESTING_BREAD], true)).toEqual([]);
+  expect(firstShortGroup(offeredGroups([RESTING_BREAD], false), [])).toBeUndefined();
+});
+
 it.each([
-  ['not before the group is full', false, 0, 1, MONDAY, undefined],
-  ['to the next group', false, 0, 2, MONDAY, 'sauce'],
-  ['on a new line, to the next forced one', true, 0, 2, MONDAY, 'bread'],
-  ['past a group that rests today', true, 0, 2, SUNDAY, 'drink'],
-  ['only when the group says so', false, 1, 2, MONDAY, undefined],
-  ['never backwards', false, 3, 1, MONDAY, undefined],
-])('jump: %s', (_, adding, from, count, day, target) => {
+  ['not before the group is full', false, 0, 1, groups[2], undefined],
+  ['to the next group', false, 0, 2, groups[2], 'sauce'],
+  ['on a new line, to the next forced one', true, 0, 2, groups[2], 'bread'],
+  ['past a group that rests', true, 0, 2, RESTING_BREAD, 'drink'],
+  ['only when the group says so', false, 1, 2, RESTING_BREAD, undefined],
+  ['never backwards', false, 3, 1, groups[2], undefined],
+])('jump: %s', (_, adding, from, count, bread, target) => {
   const shown = groups[from];
-  expect(jumpTarget(offeredGroups(groups, adding), shown, [units(shown.id, count)], day)?.id).toBe(target);
+  const offered = offeredGroups(groups.with(2, bread), adding);
+  expect(jumpTarget(offered, shown, [units(shown.id, count)])?.id).toBe(target);
 });
 
 it.each([

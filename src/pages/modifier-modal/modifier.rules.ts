@@ -1,5 +1,5 @@
 import type { ModifierItemRecord, ProductModifierRule } from '../../core/records/menu-records.ts';
-import { type Id, isNonZero, isOn, sameId } from '../../core/records/values.ts';
+import { type Id, isNonZero, isOn, sameId, upperLimit } from '../../core/records/values.ts';
 import { num } from '../../order/engine/amounts.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import type { ModifierLine } from '../../order/engine/order-record.ts';
@@ -10,6 +10,8 @@ export interface ModifierGroup {
   id: Id;
   name: string;
   rule: ProductModifierRule;
+  /** Not on offer now: nothing need be chosen from it. */
+  rests: boolean;
   min: number;
   /** Infinity when there is no limit. */
   max: number;
@@ -17,13 +19,14 @@ export interface ModifierGroup {
 
 type CountedLine = Pick<ModifierLine, 'modifiergroupunkid' | 'quantity' | 'void'>;
 
-export function toGroup(id: Id, name: string, rule: ProductModifierRule): ModifierGroup {
-  return { id, name, rule, min: num(rule.minimum_modifier), max: num(rule.maximum_modifier) || Infinity };
+export function toGroup(id: Id, name: string, rule: ProductModifierRule, rests = false): ModifierGroup {
+  const min = rests ? 0 : num(rule.minimum_modifier);
+  return { id, name, rule, rests, min, max: upperLimit(rule.maximum_modifier) };
 }
 
 /** A new line is asked only for its forced groups. */
 export function offeredGroups(groups: readonly ModifierGroup[], adding: boolean): ModifierGroup[] {
-  return groups.filter(({ rule }) => !adding || isOn(rule.isforcemodifier));
+  return groups.filter(({ rule, rests }) => !adding || (isOn(rule.isforcemodifier) && !rests));
 }
 
 export function liveLinesOf<Line extends CountedLine>(group: ModifierGroup, lines: readonly Line[]): Line[] {
@@ -55,15 +58,14 @@ export function firstShortGroup(
   return offered.find((group) => getModifierCount(group, lines) < group.min);
 }
 
-/** Where a group that has just become full leads on to: never backwards, nor to a group that rests today. */
+/** Where a group that has just become full leads on to: never backwards, nor to a group that rests. */
 export function jumpTarget(
   offered: readonly ModifierGroup[],
   shown: ModifierGroup,
   lines: readonly CountedLine[],
-  dayBit: number,
 ): ModifierGroup | undefined {
   if (!isOn(shown.rule.jump_next) || getModifierCount(shown, lines) !== shown.max) return undefined;
-  return offered.slice(offered.indexOf(shown) + 1).find(({ rule }) => !(num(rule.inactive_days) & dayBit));
+  return offered.slice(offered.indexOf(shown) + 1).find(({ rests }) => !rests);
 }
 
 /** What was saved offline has no id yet, but the kitchen has it all the same. */

@@ -17,7 +17,7 @@ import {
 } from '../../services/inventory/engine/receiving.ts';
 import type { PurchaseOrderRecord } from '../../services/inventory/engine/records.ts';
 import { quantityText } from '../../services/inventory/engine/values.ts';
-import { inactiveName } from '../../services/inventory/inventory-items.service.ts';
+import { inactiveName, InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { PurchaseOrderService } from '../../services/inventory/purchase-order.service.ts';
 import { author } from '../../services/inventory/setup.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
@@ -95,6 +95,7 @@ export class ReceiveViewComponent implements OnInit {
 
   private readonly nav = inject(NavigatorService);
   protected readonly poService = inject(PurchaseOrderService);
+  private readonly invItems = inject(InventoryItemsService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
@@ -111,10 +112,14 @@ export class ReceiveViewComponent implements OnInit {
     this.showReceiveHistory();
   }
 
-  protected continue(): void {
-    if (exceedsRemaining(this.receiving.lines))
-      this.failures.tell(text('front_common.lbl_warning'), TOO_MUCH);
-    else this.taken.emit(processPoToGRN(this.receiving, storedMaster, author()));
+  protected async continue(): Promise<void> {
+    const { lines } = this.receiving;
+    if (exceedsRemaining(lines)) return this.failures.tell(text('front_common.lbl_warning'), TOO_MUCH);
+    const ids = lines.map((line) => line.linkmappingunkid);
+    const catalog = await this.loader.during(() => this.invItems.getInventoryData(ids));
+    const receipt = processPoToGRN(this.receiving, storedMaster, catalog, author());
+    if (receipt.item_detail.length || receipt.charge_detail.length) this.taken.emit(receipt);
+    else this.failures.tell(text('order.lbl_cannotcontinue'), text('common.lbl_selectitem'));
   }
 
   protected async completePO(): Promise<void> {

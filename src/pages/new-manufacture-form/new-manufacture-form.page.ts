@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import type { InventoryItem } from '../../core/records/master-data.ts';
 import type { Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import { round4, toDecimals } from '../../order/engine/amounts.ts';
+import { roundTo } from '../../order/engine/amounts.ts';
 import { createDefaultManufacture } from '../../services/inventory/engine/defaults.ts';
 import type { StockVoucher } from '../../services/inventory/engine/records.ts';
 import {
@@ -10,20 +10,19 @@ import {
   newVoucherLine,
   type ManufactureLine as Line,
 } from '../../services/inventory/engine/stock-vouchers.ts';
-import { numberOf } from '../../services/inventory/engine/values.ts';
+import { numberOf, PRICE_DIGITS } from '../../services/inventory/engine/values.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { warnOfOtherDays } from '../../services/inventory/messages.ts';
 import { author, outletSettings } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
-import type { Hint } from '../shared/inventory/grid.ts';
+import { rateText, type Hint } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
 import { MANUFACTURE } from '../shared/inventory/voucher-kinds.ts';
 
-const RATE_DIGITS = 4;
 const LAST_PURCHASE = { id: 2, name: 'coststock.lbl_lastprate' } as const;
 const RATE_METHODS = [
   { id: 1, name: 'coststock.lbl_configured' },
@@ -116,14 +115,14 @@ export class NewManufactureFormPage implements OnInit {
     if (!rate) return { ...line, price: this.knownRates.get(id) ?? line.price };
     const { Ratetotal, BaseUnit: unitunkid, Baseunitname: unit_name } = rate;
     this.knownRates.set(id, catalog.convertPrice(id, Ratetotal, unitunkid, item.unitunkid));
-    return { ...line, ...rate, price: round4(numberOf(Ratetotal)), unitunkid, unit_name };
+    return { ...line, ...rate, price: roundTo(numberOf(Ratetotal), PRICE_DIGITS), unitunkid, unit_name };
   }
 
   /** A tap takes the line back to the base unit, at the rate as it came. */
   private fetchedRate(line: Line): Hint | undefined {
     const { Ratetotal: price, BaseUnit: unitunkid, Baseunitname: unit_name } = line;
     if (!line.isNew || price === undefined) return undefined;
-    const shown = `${toDecimals(numberOf(price), RATE_DIGITS)} / ${unit_name ?? ''}`;
+    const shown = `${rateText(price)} / ${unit_name ?? ''}`;
     const details = [text(this.method.name), shown, text('goods_receipt_note.lbl1')];
     return { text: shown, details, apply: () => this.lines.change(line, { price, unitunkid, unit_name }) };
   }

@@ -8,7 +8,7 @@ import {
   calculateFooterTotal,
   calculateSubTotal,
   newMarketLine,
-  vendorRate,
+  takeVendorPrice,
   type MarketListLine as Line,
   type MarketListRecord,
 } from '../../services/inventory/engine/market-list.ts';
@@ -117,7 +117,9 @@ export class MarketLines {
   }
 
   private compute(line: Line, isStored: boolean): void {
-    calculateSubTotal(line, storedMaster, isStored);
+    // Empty until there has been a group.
+    if (line.taxgroupunkid || line.taxgroup_name) line.taxgroup_name = this.taxes.taxName(line.taxgroupunkid);
+    calculateSubTotal(line, storedMaster, this.catalog, isStored);
     if (!isStored) return;
     // Also in another item's place it is removed only with a reason.
     line.isNew = false;
@@ -140,7 +142,6 @@ export class MarketLines {
     );
     const usual = this.vendors.find(item.supplierunkid);
     const line = { ...newMarketLine(item, this.catalog, storedMaster.now()), ...last, rate };
-    if (line.taxgroupunkid) line.taxgroup_name = this.taxes.taxName(line.taxgroupunkid);
     return { ...line, ...(usual && vendorFields(usual)) };
   }
 
@@ -149,8 +150,7 @@ export class MarketLines {
     const price = async (vendor: Id) => {
       const prices = await this.invApi.getVendorCatalogData(vendor).catch(this.failures.log);
       if (!prices) return;
-      for (const line of lines)
-        if (line.vendor === vendor) line.rate = vendorRate(line, prices, this.catalog);
+      for (const line of lines) if (line.vendor === vendor) takeVendorPrice(line, prices, this.catalog);
     };
     const vendors = new Set(lines.flatMap((line) => line.vendor ?? []));
     await this.loader.during(() => Promise.all([...vendors].map(price)));
@@ -180,6 +180,6 @@ export class MarketLines {
     const chosen = await this.taxes.chooseTax(line, tap);
     if (chosen === undefined) return;
     const taxgroupunkid = sameId(chosen, line.taxgroupunkid) ? null : chosen;
-    this.lines.change(line, { taxgroupunkid, taxgroup_name: this.taxes.taxName(taxgroupunkid) });
+    this.lines.change(line, { taxgroupunkid });
   }
 }

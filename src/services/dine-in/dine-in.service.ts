@@ -12,6 +12,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
+import { guestFormWaits } from '../guests/late-guest-form.ts';
 import { type TableOrderCard, type TableOrders, withOwnCards } from './table-orders.ts';
 
 export interface WaiterAssignmentRow {
@@ -36,7 +37,7 @@ export class DineInService {
   /** What a new order takes from its table. No guests, where the form is to insist on their number. */
   headerFor({ tableunkid, table_name, capacity, waiterunkid }: FloorTable): Partial<OrderHeader> {
     const settings = this.common.getOutletConfig('dinein');
-    const asksForPax = isOn(settings?.mandatorypaxwise) && !isOn(settings?.guestinfoonsettlement);
+    const asksForPax = isOn(settings?.mandatorypaxwise) && !guestFormWaits('dinein');
     return {
       tableunkid,
       table_name,

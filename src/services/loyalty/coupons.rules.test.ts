@@ -110,9 +110,24 @@ it.each<[Claim, number | undefined, string, boolean]>([
 });
 
 it('gives an item reward up to the worth of its line, and forgets it with that line', () => {
-  expect(itemRewardOf(master, line(2), discountOf(41, { discount_type: '2', loyalty }))).toBeUndefined();
-  const free = itemRewardOf(master, line(2), discountOf(100, { loyalty, remark: 'Treat' }))!;
+  expect(itemRewardOf(master, line(2), discountOf(41, { discount_type: '2', loyalty }), 0)).toBeUndefined();
+  const free = itemRewardOf(master, line(2), discountOf(100, { loyalty, remark: 'Treat' }), 0)!;
   expect(free.totalprice).toBe(0);
   expect(rewardOn(orderOf({ orderdata: [free] }))).toMatchObject({ remark: 'Treat' });
   expect(rewardOn(orderOf({ orderdata: [{ ...free, void: 1 }] }))).toBeUndefined();
 });
+
+it.each([
+  ['100 %', {}, 100, 7, 73],
+  ['40 off each of two', { discount_type: '2' }, 40, 7, 73],
+  ['20 % under its limit', {}, 20, 50, 64],
+])(
+  'an item reward of %s takes no more off than its limit, also when it is priced again',
+  (_, kind, value, most, left) => {
+    const reward = itemRewardOf(master, line(2), discountOf(value, { ...kind, loyalty }), most)!;
+    expect([reward.totalprice, new OrderItemModel(master).recalculateLine(reward).totalprice]).toEqual([
+      left,
+      left,
+    ]);
+  },
+);

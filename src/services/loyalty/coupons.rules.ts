@@ -1,5 +1,5 @@
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
-import type { Id, Numeric } from '../../core/records/values.ts';
+import { type Id, type Numeric, upperLimit } from '../../core/records/values.ts';
 import { isBlank, isOn, num, percentOf, round4, sameId } from '../../order/engine/amounts.ts';
 import {
   type ChosenDiscount,
@@ -181,22 +181,25 @@ export function orderRewardOf(
   return finalTotal < num(line.discountamount) ? undefined : line;
 }
 
-/** A copy of the line with the reward on it; nothing when the line is worth less. */
+/** A copy of the line with the reward on it, its value lowered to the limit; nothing when the line is worth less. */
 export function itemRewardOf(
   master: OrderMaster,
   prepared: OrderItemLine,
   discount: ChosenDiscount,
+  max_discount: number,
 ): OrderItemLine | undefined {
   const line = structuredClone(prepared);
   const itemModel = new OrderItemModel(master);
   const gross =
     (num(discount.ispromodiscount) === DiscountKind.ordinary ? line.baseprice : line.price) * line.quantity;
-  const value = num(discount.value);
-  const amount =
-    (isOn(discount.discount_type) ? percentOf(gross, value) : value * line.quantity) / divisorOf(line);
+  const whole = num(discount.value);
+  const wanted =
+    (isOn(discount.discount_type) ? percentOf(gross, whole) : whole * line.quantity) / divisorOf(line);
+  const amount = Math.min(wanted, upperLimit(max_discount));
+  const value = amount < wanted ? (whole * amount) / wanted : whole;
   if (round4(gross) < round4(itemModel.countItemDiscount(line.discount) + amount)) return undefined;
   line.discount.push({
-    ...new DiscountCalculator(master).calculateItemDiscount({ ...discount }, line),
+    ...new DiscountCalculator(master).calculateItemDiscount({ ...discount, value }, line),
     loyalty: discount.loyalty,
   });
   itemModel.updateItemFlag(itemModel.recalculateLine(line));

@@ -7,6 +7,7 @@ import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
+import { num } from '../../order/engine/amounts.ts';
 import type { ChosenDiscount } from '../../order/engine/discount-calculator.ts';
 import type {
   OrderDiscountLine,
@@ -105,12 +106,7 @@ export class LoyaltyService {
     this.checkMinimum(order, reward.min_bill_amount_for_redemption);
     const line = orderRewardOf(storedMaster, order, discount, reward.max_discount);
     if (!line) throw this.refuse(text('front_common.lbl_lowerdisamount'));
-    if (line.max_discount) {
-      await this.zqAlert.showAlertMessage(
-        text('front_common.lbl_warning'),
-        `${text('discount.lbl9')}${reward.max_discount}`,
-      );
-    }
+    if (line.max_discount) await this.tellLimit(reward);
     return line;
   }
 
@@ -126,9 +122,15 @@ export class LoyaltyService {
     const stopListening = this.eventListener.subscribe('item:loyaltyItemAdded', (line) => (prepared = line));
     await this.itemService.addItem({ ...product, isLoyalty: true, ask_qty: '0' }).finally(stopListening);
     if (!prepared) throw undefined;
-    const line = itemRewardOf(storedMaster, prepared, discount);
+    const line = itemRewardOf(storedMaster, prepared, discount, coupon.max_discount);
     if (!line) throw this.refuse(text('front_common.lbl_lowerdisamount'));
+    if (num(line.discount.at(-1)?.discountvalue) < num(coupon.discount_value)) await this.tellLimit(coupon);
     return line;
+  }
+
+  private async tellLimit({ max_discount }: Reward): Promise<void> {
+    const message = `${text('discount.lbl9')}${max_discount}`;
+    await this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), message);
   }
 
   checkMinimum(order: OrderRecord, minimum: number, unit = ' amount'): void {

@@ -1,9 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
-import { OrderTypeCode } from '../../core/enumerations.ts';
-import { isOn } from '../../core/records/values.ts';
 import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
+import { guestFormWaits } from '../../services/guests/late-guest-form.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
@@ -28,14 +27,9 @@ export class NewOrderService {
   async create(orderType: number, place?: Partial<OrderHeader>): Promise<OrderRecord | undefined> {
     const order = await unlessDismissed(this.orderOp.initNewOrder(orderType));
     if (order) Object.assign(order.guestdata, place);
-    if (!order || !this.asksForGuest(orderType)) return order;
+    const waits = guestFormWaits(this.common.getOrderTypeFromNumber(orderType));
+    if (!order || waits || !this.orderOp.canShowGuestModal(orderType)) return order;
     return (await this.fillInGuest(order, orderType)) ? order : undefined;
-  }
-
-  private asksForGuest(orderType: number): boolean {
-    const mayWait = orderType === OrderTypeCode.DineIn || orderType === OrderTypeCode.TakeAway;
-    const settings = this.common.getOutletConfig(this.common.getOrderTypeFromNumber(orderType));
-    return this.orderOp.canShowGuestModal(orderType) && !(mayWait && isOn(settings?.guestinfoonsettlement));
   }
 
   private async fillInGuest(order: OrderRecord, orderType: number): Promise<boolean> {

@@ -9,6 +9,7 @@ import {
   output,
   type SimpleChanges,
 } from '@angular/core';
+import { asNumberText } from '../../core/digit-scripts.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { IconDirective } from '../icon.directive.ts';
@@ -67,7 +68,9 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
       this.action === 'qty'
         ? text('front_common.lbl_entr_qnt_bet')
         : `${text('front_common.lbl_enter')} ${this.action} ${text('front_common.lbl_between')}`;
-    return `${start} ${Number(this.min)} ${text('front_common.lbl_to')} ${Number(this.max)}`;
+    const [min, max] = [Number(this.min), Number(this.max)];
+    if (max === Infinity) return min ? `${start} ${min}` : '';
+    return `${start} ${min} ${text('front_common.lbl_to')} ${max}`;
   }
 
   protected get shownText(): string {
@@ -97,7 +100,7 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
 
   protected typeKey(event: KeyboardEvent): void {
     if (!this.hears(event)) return this.reader.clear();
-    const { key } = event;
+    const key = asNumberText(event.key);
     const code = this.reader.take(event);
     if (key.length === 1 && this.reader.isStarting) this.forgetCode = this.entry.remember();
     if (code && code.length >= SHORTEST_BARCODE && this.action !== 'pin') return this.ignoreBarcode(event);

@@ -5,6 +5,7 @@ import type { DiscountDefinition } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { isOn, type Numeric, sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
+import { openValueLimit } from '../../../order/discounts/discount.rules.ts';
 import { DiscountService } from '../../../order/discounts/discount.service.ts';
 import { DiscountCalculator } from '../../../order/engine/discount-calculator.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
@@ -103,7 +104,7 @@ export class OrderAdjustments {
         title: text('discount.lbl7'),
         action: 'Discount',
         min: 0,
-        max: discount.maximum_value,
+        max: openValueLimit(discount),
         initVal: 0,
         showDot: true,
       }),

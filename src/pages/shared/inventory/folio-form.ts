@@ -18,12 +18,13 @@ import {
   type InventoryFolio,
 } from '../../../services/inventory/inventory-print.service.ts';
 import { author } from '../../../services/inventory/setup.ts';
+import { folioRows, vendorOf } from './document-lists.ts';
 import type { FormDefinition } from './form-definition.ts';
 import { PricedEditor } from './priced-editor.ts';
 
 export interface FolioFormOptions extends Pick<
   FormDefinition,
-  'headerfor' | 'title' | 'isChanged' | 'cancelsUnasked' | 'cancelTitle' | 'mayBeSaved' | 'back'
+  'headerfor' | 'title' | 'isChanged' | 'cancelsUnasked' | 'cancelTitle' | 'mayBeSaved' | 'isWatched' | 'back'
 > {
   type: InventoryFolio;
   rights: Record<'print' | 'date', Privilege>;
@@ -40,7 +41,6 @@ export function folioForm(options: FolioFormOptions): { editor: PricedEditor; fo
   const editor = new PricedEditor({
     document: () => options.folio(),
     keys: ['foliodetailunkid', 'oldtaxlist'],
-    exactRates: true,
     newLine: () => ({ adjustment: { ...noAdjustment(), adjustmenttype: '0' } }),
     locks: {
       quantity: (line: ReceiptLine) => !!line.includeInGRN,
@@ -83,6 +83,9 @@ export function folioForm(options: FolioFormOptions): { editor: PricedEditor; fo
     tables: [editor.itemTable, editor.chargeTable],
     totals: editor.totalRows,
     mayBeSaved: async () => (await editor.confirmTotal()) && ((await options.mayBeSaved?.()) ?? true),
+    list: folioRows(options.type),
+    party: () => vendorOf(header()),
+    total: () => editor.totals.orderTotal.FinalTotal,
     async send() {
       const folio = toFolio(options.folio(), editor.catalog, storedMaster.digits, author());
       const reply = await grnService.saveGrnDetail(folio);

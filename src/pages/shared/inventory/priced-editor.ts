@@ -12,6 +12,7 @@ import {
   checkDiscount,
   getTranDetail,
   rememberTaxes,
+  reverseCalculation,
   type PurchaseOrderTotals,
 } from '../../../services/inventory/engine/pricing.ts';
 import type {
@@ -23,8 +24,8 @@ import { isLive, numberOf, PRICE_DIGITS } from '../../../services/inventory/engi
 import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../../services/inventory/inventory-items.service.ts';
 import { outletSettings } from '../../../services/inventory/setup.ts';
+import { VendorPrices } from '../../../services/inventory/vendor-prices.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
-import { Failures } from '../../../ui/failures.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { CommonActions } from './common-actions.ts';
@@ -71,11 +72,10 @@ export class PricedEditor {
   private readonly actions = inject(CommonActions);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly failures = new Failures('INVENTORY');
   private readonly extraCharges = (inject(StorageService).read('APP_extracharge') ?? []).filter((charge) =>
     sameId(charge.extrachargetype, FIXED_CHARGE),
   );
-  private readonly vendorPrices = new Map<Id, VendorPrice[]>();
+  private readonly vendorPrices = new VendorPrices();
   private readonly vendors = new VendorList();
 
   constructor(options: PricedOptions) {
@@ -107,7 +107,10 @@ export class PricedEditor {
       picker: { title: text('dinein.lbl43'), noneLeft: 'There is no active extra charge for selection.' },
     });
     const tables = new PricedTables();
-    this.itemTable = tables.ofItems(this.items, () => this.totals.itemTotal, options);
+    this.itemTable = tables.ofItems(this.items, () => this.totals.itemTotal, {
+      ...options,
+      enterTotal: (line, total) => this.enterTotal(line, total),
+    });
     this.chargeTable = tables.ofCharges(this.charges, () => this.totals.ecTotal, options);
     this.totalRows = pricedTotals(() => this.totals, [this.discountRow(), this.adjustmentRow()]);
   }
@@ -159,21 +162,25 @@ export class PricedEditor {
 
   private compute(line: Line, isStored: boolean): void {
     line.rate = roundTo(numberOf(line.rate), PRICE_DIGITS);
-    getTranDetail(line, storedMaster, isStored);
+    getTranDetail(line, storedMaster, this.catalog, isStored);
     this.header.modified_datetime = storedMaster.now();
+  }
+
+  private enterTotal(line: Line, total: number): void {
+    reverseCalculation(line, total, storedMaster, this.catalog, this.items.isStored(line));
+    this.items.change(line);
   }
 
   private async itemLines(items: InventoryItem[]): Promise<Line[]> {
     const [prices, purchases] = await Promise.all([
-      this.loadVendorCatalog(),
+      Promise.all(items.map((item) => this.listedPrice(item.itemmasterunkid))),
       Promise.all(items.map((item) => this.invApi.getLastPurchaseDetail(item.itemmasterunkid))),
     ]);
     return items.map((item, at) => {
       const { itemmasterunkid: id, name, unitunkid } = item;
-      const listed = prices.find((row) => sameId(row.id, id));
       const last = isOn(outletSettings().uselastpurchaserate) ? purchases[at] : undefined;
       const unit_name = this.catalog.unit(id, unitunkid)?.unit_name;
-      const price = this.catalog.startPrice(item, { listed, last });
+      const price = this.catalog.startPrice(item, { listed: prices[at], last });
       return newPurchaseLine(
         {
           name,
@@ -189,15 +196,9 @@ export class PricedEditor {
     });
   }
 
-  /** Empty where it isn't used or can't be read: the next source then prices the line. */
-  private async loadVendorCatalog(): Promise<VendorPrice[]> {
-    const { vendor } = this.header;
-    if (!this.options.useVendorPrice || !this.hasVendor) return [];
-    const prices =
-      this.vendorPrices.get(vendor) ??
-      (await this.invApi.getVendorCatalogData(vendor).catch(this.failures.log));
-    if (prices) this.vendorPrices.set(vendor, prices);
-    return prices ?? [];
+  private async listedPrice(itemId: Id): Promise<VendorPrice | undefined> {
+    if (!this.options.useVendorPrice || !this.hasVendor) return undefined;
+    return this.vendorPrices.find(this.header.vendor, itemId);
   }
 
   private async openVendorSelection(tap: Event): Promise<void> {
@@ -216,14 +217,14 @@ export class PricedEditor {
     if (!this.options.useVendorPrice || !lines.length) return;
     const question = text('purchaseorder.lbl_applyvendorprice');
     if (!(await unlessDismissed(this.zqAlert.confirm(question, undefined, { orNo: true })))) return;
-    const prices = await this.loader.during(() => this.loadVendorCatalog());
-    for (const line of lines) {
-      const listed = prices.find((row) => sameId(row.id, line.linkmappingunkid));
-      const rate =
-        listed && this.catalog.convertPrice(listed.id, listed.price, listed.unitunkid, line.unitunkid);
-      if (listed && rate !== undefined)
-        this.items.change(line, { rate, taxgroupunkid: listed.taxgroupunkid });
-    }
+    const prices = await this.loader.during(() =>
+      Promise.all(lines.map((line) => this.listedPrice(line.linkmappingunkid))),
+    );
+    lines.forEach((line, at) => {
+      const listed = prices[at];
+      const price = listed && this.catalog.listedPrice(listed, line.unitunkid);
+      if (price) this.items.change(line, price);
+    });
   }
 
   private discountRow(): Omit<TotalRow, 'label'> {

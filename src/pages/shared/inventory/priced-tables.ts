@@ -2,8 +2,7 @@ import { inject } from '@angular/core';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { isOn, sameId, type Id } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { storedMaster } from '../../../order/stored-master.ts';
-import { reverseCalculation, type LineListTotals } from '../../../services/inventory/engine/pricing.ts';
+import type { LineListTotals } from '../../../services/inventory/engine/pricing.ts';
 import type {
   Adjustment,
   Discount,
@@ -39,15 +38,11 @@ export function adjustmentSign<Row>(of: (row: Row) => Adjustment, changed: (row:
 
 export interface TableOptions {
   showsLastPurchase?(): boolean;
-  /** A typed total may give a rate with more decimals than the currency has. */
-  exactRates?: boolean;
   /** The item lines whose quantity and unit are settled, and the charges that can't be exchanged. */
   locks?: Partial<Record<'quantity' | 'unit' | 'charge', (line: Line) => boolean>>;
   /** A line's quantity doesn't fall below it. */
   least?(line: Line): number;
 }
-
-const EXACT_DIGITS = 4;
 
 /** The tables in which priced items and charges are typed. Made where `inject` works. */
 export class PricedTables {
@@ -55,13 +50,14 @@ export class PricedTables {
   private readonly failures = new Failures('INVENTORY');
   private readonly taxGroups = inject(StorageService).read('APP_taxgroupdetail') ?? {};
 
-  ofItems(lines: DocumentLines<Line>, sums: () => LineListTotals, options: TableOptions): LineTable<Line> {
+  ofItems(
+    lines: DocumentLines<Line>,
+    sums: () => LineListTotals,
+    options: TableOptions & { enterTotal(line: Line, total: number): void },
+  ): LineTable<Line> {
     const { price, total, ...between } = this.columns(lines, sums);
     const enterTotal = (line: Line, value: number, typed: string) => {
-      if (!/\d/.test(typed)) return;
-      const rateDigits = options.exactRates ? EXACT_DIGITS : undefined;
-      reverseCalculation(line, value, storedMaster, lines.isStored(line), rateDigits);
-      lines.change(line);
+      if (/\d/.test(typed)) options.enterTotal(line, value);
     };
     const { quantity, unit = quantity } = options.locks ?? {};
     const enterQuantity = (line: Line, typed: number) => {

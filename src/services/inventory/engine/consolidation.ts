@@ -2,10 +2,10 @@ import type { Id, Numeric } from '../../../core/records/values.ts';
 import { tidy } from '../../../order/engine/amounts.ts';
 import type { OrderMaster } from '../../../order/engine/order-master.ts';
 import { newPurchaseLine, ordersByVendor, type Author } from './defaults.ts';
-import type { ItemCatalog } from './item-catalog.ts';
+import type { ItemCatalog, PriceSources } from './item-catalog.ts';
 import { getTranDetail } from './pricing.ts';
 import type { StockLevel, VendorOrder } from './records.ts';
-import { numberOf, priceText, quantityText, scalePrice } from './values.ts';
+import { numberOf, priceText, quantityText } from './values.ts';
 
 /** What the chosen indents have been granted of one item. */
 export interface ConsolidatedItem {
@@ -26,20 +26,20 @@ export interface ConsolidationLine extends ConsolidatedItem {
   recomm_qty: number;
   order_qty: string;
   rate: string;
+  taxgroupunkid: Id | null;
   vendor: Id;
   vendorname: string;
   checked: boolean;
   isvoid: 0;
 }
 
+/** Without a price yet: that depends on the vendor. */
 export function consolidationLine(
   asked: ConsolidatedItem,
   level: StockLevel | undefined,
   catalog: ItemCatalog,
-  digits: number,
 ): ConsolidationLine {
   const { itemmasterunkid: id, unitunkid } = asked;
-  const item = catalog.item(id);
   const factor = catalog.factor(id, unitunkid);
   const granted = catalog.toBase(id, asked.auth_qty, unitunkid);
   const [stock, minimum] = [numberOf(level?.stock_on_hand), numberOf(level?.min_qty)];
@@ -52,15 +52,26 @@ export function consolidationLine(
     min_qty: minimum / factor,
     recomm_qty,
     order_qty: quantityText(recomm_qty, asked.dad),
-    rate: priceText(
-      scalePrice(numberOf(item?.purchaserate), factor / catalog.factor(id, item?.unitunkid)),
-      digits,
-    ),
-    vendor: item?.supplierunkid ?? '',
+    rate: '',
+    taxgroupunkid: null,
+    vendor: catalog.item(id)?.supplierunkid ?? '',
     vendorname: '',
     checked: true,
     isvoid: 0,
   };
+}
+
+/** Puts the line at the price that a purchase order would start with. */
+export function priceConsolidated(
+  line: ConsolidationLine,
+  sources: PriceSources,
+  catalog: ItemCatalog,
+  digits: number,
+): void {
+  const item = catalog.item(line.itemmasterunkid);
+  const price = item && catalog.startPrice(item, sources, line.unitunkid);
+  line.rate = priceText(price?.rate ?? 0, digits);
+  line.taxgroupunkid = price?.taxgroupunkid ?? null;
 }
 
 export function consolidatedOrders(
@@ -70,10 +81,10 @@ export function consolidatedOrders(
   by: Author,
 ): VendorOrder[] {
   const ordered = lines.map(({ itemmasterunkid: linkmappingunkid, ...fields }) => {
-    const { taxgroupunkid = null, units = '', c_factor = 1 } = catalog.item(linkmappingunkid) ?? {};
-    const own = { linkmappingunkid, masterunkid: '', taxgroupunkid, units, c_factor, qty: fields.order_qty };
+    const { units = '', c_factor = 1 } = catalog.item(linkmappingunkid) ?? {};
+    const own = { linkmappingunkid, masterunkid: '', units, c_factor, qty: fields.order_qty };
     const line = newPurchaseLine({ ...fields, ...own }, by.now);
-    getTranDetail(line, master);
+    getTranDetail(line, master, catalog);
     return { ...line, totalPrice: line.price, vendor: fields.vendor, vendorname: fields.vendorname };
   });
   return ordersByVendor(ordered, by);

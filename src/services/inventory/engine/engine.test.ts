@@ -1,11 +1,12 @@
 import fc from 'fast-check';
 import type { InventoryItem } from '../../../core/records/master-data.ts';
 import { NOW, taxRate, testMaster } from '../../../order/engine/testing/master.fixture.ts';
-import { consolidatedOrders, consolidationLine } from './consolidation.ts';
+import { consolidatedOrders, consolidationLine, priceConsolidated } from './consolidation.ts';
 import { createDefaultPo, duplicateOf, newPurchaseLine, noAdjustment, noDiscount } from './defaults.ts';
 import { ItemCatalog, passesLimit } from './item-catalog.ts';
+import { calculateSubTotal, newMarketLine, takeVendorPrice } from './market-list.ts';
 import { calculateInvOrderTotal, getTranDetail, rememberTaxes, reverseCalculation } from './pricing.ts';
-import type { PurchaseOrderLine } from './records.ts';
+import type { PurchaseOrderLine, StockLevel } from './records.ts';
 import { quantityText, scalePrice } from './values.ts';
 
 /** A tax group's id is its percentage. */
@@ -27,7 +28,7 @@ function lineOf(fields: Partial<PurchaseOrderLine>): PurchaseOrderLine {
     { name: 'Oil', linkmappingunkid: '1', rate: 100, taxgroupunkid: '', ...fields },
     NOW,
   );
-  getTranDetail(line, master);
+  getTranDetail(line, master, catalogOf());
   return line;
 }
 
@@ -99,14 +100,14 @@ it.each<[number, Partial<PurchaseOrderLine>, number, string]>([
   [0.43, { qty: 500 }, 0.00086, '1 0.00'],
   [110, { rate: 7, taxgroupunkid: '10' }, 100, '1 0.00'],
   [99, { rate: 7, taxgroupunkid: '10', ...percent(10) }, 100, '1 0.00'],
-  [100, { taxgroupunkid: '5', ...flat(5) }, 100, '1 0.25'],
+  [100, { taxgroupunkid: '5', ...flat(5) }, 100.24, '1 0.00'],
   [5, { rate: 10, taxgroupunkid: '5', ...percent(100) }, 10, '1 5.00'],
   [20, { qty: 3 }, 6.67, '0 0.01'],
 ])('works a typed total of %s back for %j', (total, fields, rate, adjustment) => {
   const line = lineOf(fields);
   line.adjustment.foliodetailunkid = 'stored';
-  reverseCalculation(line, total, master);
-  getTranDetail(line, master);
+  reverseCalculation(line, total, master, catalogOf());
+  getTranDetail(line, master, catalogOf());
   const { adjustmenttype, adjustmentAmount, foliodetailunkid } = line.adjustment;
   expect(foliodetailunkid).toBe('stored');
   expect([line.rate, `${adjustmenttype} ${adjustmentAmount}`, Number(line.amount)]).toEqual([
@@ -120,10 +121,10 @@ it('keeps the tax rates of a stored line until its group is changed', () => {
   const line = lineOf({ taxgroupunkid: '5' });
   const raised = { ...master, taxGroup: () => master.taxGroup('10') };
   rememberTaxes(line);
-  getTranDetail(line, raised, true);
+  getTranDetail(line, raised, catalogOf(), true);
   expect(line).toMatchObject({ amount: '105.00', taxgroupchanged: 0, updated: 1 });
   line.taxgroupunkid = '10';
-  getTranDetail(line, raised, true);
+  getTranDetail(line, raised, catalogOf(), true);
   expect(line).toMatchObject({ amount: '110.00', taxgroupchanged: 1 });
 });
 
@@ -146,6 +147,42 @@ it('prices a new line from the first source whose unit the item has', () => {
   expect(price({ listed, last })).toEqual({ rate: 5, taxgroupunkid: '10' });
   expect(price({ listed: { ...listed, unitunkid: '99' }, last })).toEqual({ rate: 6, taxgroupunkid: '5' });
   expect(price({ last: { ...last, lastpurchaseunit: '99' } })).toEqual({ rate: 9, taxgroupunkid: '5' });
+});
+
+it.each([
+  [{ unitunkid: '7', taxgroupunkid: '10' }, 5, '10'],
+  [{ unitunkid: '0', taxgroupunkid: '0' }, 60, '5'],
+  [{ unitunkid: '', taxgroupunkid: '' }, 60, '5'],
+])('reads the listed price %j alike for an order, a market list and indents', (fields, rate, tax) => {
+  const catalog = catalogOf();
+  const [item] = catalog.active;
+  const listed = { id: '1', price: 60, ...fields };
+  const ofList = newMarketLine(item, catalog, NOW);
+  takeVendorPrice(ofList, [listed], catalog);
+  const asked = { itemmasterunkid: '1', name: 'Oil', auth_qty: 1, unitunkid: '3', base_unitunkid: '3' };
+  const ofIndents = consolidationLine(asked, undefined, catalog);
+  priceConsolidated(ofIndents, { listed }, catalog, 2);
+  for (const line of [catalog.startPrice(item, { listed }), ofList, ofIndents])
+    expect([Number(line.rate), line.taxgroupunkid]).toEqual([rate, tax]);
+});
+
+it('takes a fixed tax by the unit that the item has, whatever that of the line', () => {
+  const catalog = catalogOf();
+  const deposit = { ...master, taxGroup: () => ({ taxlist: [taxRate('D', 0.25, { tax_type: '1' })] }) };
+  const amounts = [
+    { unitunkid: '3', qty: 24, rate: 5 },
+    { unitunkid: '7', qty: 2, rate: 60 },
+  ].map((fields) => {
+    const ordered = lineOf(fields);
+    getTranDetail(ordered, deposit, catalog);
+    const listed = { ...newMarketLine(catalog.active[0], catalog, NOW), ...fields };
+    calculateSubTotal(listed, deposit, catalog);
+    return [ordered.amount, listed.subtotal];
+  });
+  expect(amounts).toEqual([
+    ['126.00', '126.00'],
+    ['126.00', '126.00'],
+  ]);
 });
 
 it('moves a line off an inactive unit at the same worth', () => {
@@ -187,24 +224,27 @@ describe('consolidation', () => {
     base_unitunkid: '3',
   });
 
+  function lineFor(wanted: ReturnType<typeof asked>, stock?: StockLevel, catalog = catalogOf()) {
+    const line = consolidationLine(wanted, stock, catalog);
+    priceConsolidated(line, {}, catalog, 2);
+    return line;
+  }
+
   it('recommends by stock and minimum', () => {
-    const lines = [100, 20, 15, 5, 0, -3].map((stock) =>
-      consolidationLine(asked(10), level(stock, 2), catalogOf(), 2),
-    );
+    const lines = [100, 20, 15, 5, 0, -3].map((stock) => lineFor(asked(10), level(stock, 2)));
     expect(lines.map((line) => line.recomm_qty)).toEqual([0, 0, 7, 7, 12, 15]);
   });
 
   it("speaks in the line's unit", () => {
-    const boxes = consolidationLine(asked(2, '7'), level(30, 6), catalogOf(), 2);
+    const boxes = lineFor(asked(2, '7'), level(30, 6));
     expect(boxes).toMatchObject({ order_qty: '1.00', min_qty: 0.5, rate: '60.00' });
-    expect(
-      consolidationLine(asked(2), undefined, catalogOf({ unitunkid: '7', purchaserate: 60 }), 2).rate,
-    ).toBe('5.00');
+    const byTheBox = catalogOf({ unitunkid: '7', purchaserate: 60 });
+    expect(lineFor(asked(2), undefined, byTheBox).rate).toBe('5.00');
   });
 
   it('makes one order for each vendor, each line with its own tax', () => {
     const lines = ['12', '7', '12'].map((vendor, at) => ({
-      ...consolidationLine(asked(at + 1), undefined, catalogOf(), 2),
+      ...lineFor(asked(at + 1)),
       vendor,
     }));
     const orders = consolidatedOrders(lines, catalogOf(), master, by);

@@ -1,8 +1,9 @@
+import fc from 'fast-check';
 import { NOW, taxRate, testMaster } from '../../../order/engine/testing/master.fixture.ts';
 import { createDefaultPo, newPurchaseLine, noAdjustment, noDiscount } from './defaults.ts';
 import { createDefaultGRN, toFolio, toPriced, type PricedFolio, type ReceiptLine } from './folio.ts';
 import { ItemCatalog } from './item-catalog.ts';
-import { calculateInvOrderTotal, getTranDetail, rememberTaxes } from './pricing.ts';
+import { calculateInvOrderTotal, getTranDetail, rememberTaxes, reverseCalculation } from './pricing.ts';
 import {
   catchUp,
   completesOrder,
@@ -16,8 +17,11 @@ const master = testMaster({ low: [taxRate('T', 5)], high: [taxRate('T', 10)] });
 const by = { origin: { terminalunkid: '1', outletunkid: '2', userunkid: '3' }, now: NOW };
 const item = { itemmasterunkid: '1', name: 'Oil', item_type: 'RAW', purchaserate: 5, taxgroupunkid: '' };
 const catalog = new ItemCatalog(
-  [{ ...item, units: '7', c_factor: '12', isactive: '1', base_unitunkid: '3', unitunkid: '7' }],
-  [{ unitunkid: '7', unit_name: 'box' }],
+  [{ ...item, units: '3,7', c_factor: '1,12', isactive: '1,1', base_unitunkid: '3', unitunkid: '3' }],
+  [
+    { unitunkid: '3', unit_name: 'piece' },
+    { unitunkid: '7', unit_name: 'box' },
+  ],
 );
 const sent = (folio: PricedFolio) => toFolio(folio, catalog, 2, by);
 const discount = (discounttype: number, discountValue: number) => ({
@@ -34,7 +38,7 @@ const adjustment = (adjustmenttype: number, adjustmentAmount: number) => ({
 function lineOf(fields: Partial<ReceiptLine> = {}): ReceiptLine {
   const oil = { name: 'Oil', linkmappingunkid: '1', unitunkid: '7', rate: 100, taxgroupunkid: '' };
   const line = newPurchaseLine({ ...oil, ...fields }, NOW);
-  getTranDetail(line, master);
+  getTranDetail(line, master, catalog);
   return line;
 }
 
@@ -87,6 +91,7 @@ describe('a folio on its way out', () => {
     getTranDetail(
       Object.assign(line, { taxgroupunkid }),
       testMaster({ low: [taxRate('T', 7)], high: [taxRate('T', 10)] }),
+      catalog,
       true,
     );
     sent(folio);
@@ -149,22 +154,54 @@ describe('receiving', () => {
     [['.', '0'], false, [], false],
   ])('takes over %j of the remaining 6 and 10', (typed, isTooMuch, amounts, completes) => {
     const receiving = ticked(orderOf(4, 10, 0), ...typed);
-    const receipt = processPoToGRN(receiving, master, by);
+    const receipt = processPoToGRN(receiving, master, catalog, by);
     expect(exceedsRemaining(receiving.lines)).toBe(isTooMuch);
     expect(receipt.item_detail.map((line) => line.amount)).toEqual(amounts);
     expect(completesOrder(receipt)).toBe(completes);
   });
 
   it('notices what has come since the receipt was begun', () => {
-    const receipt = processPoToGRN(ticked(orderOf(0, 0), '6'), master, by);
+    const receipt = processPoToGRN(ticked(orderOf(0, 0), '6'), master, catalog, by);
     expect([catchUp(receipt, orderOf(0, 3)), completesOrder(receipt)]).toEqual([[], false]);
     expect([catchUp(receipt, orderOf(4, 10)), completesOrder(receipt)]).toEqual([['G4'], true]);
     catchUp(receipt, orderOf(5, 10));
     expect(exceedsRemaining(receipt.item_detail)).toBe(true);
   });
 
+  it('pays a typed total once, however many deliveries it takes', () => {
+    const drawn = fc.record({
+      digits: fc.constantFrom(0, 2, 3),
+      // In coins.
+      total: fc.integer({ min: 1, max: 5_000_000 }),
+      parts: fc.array(fc.integer({ min: 1, max: 300 }), { minLength: 1, maxLength: 4 }),
+      unitunkid: fc.constantFrom('3', '7'),
+      taxgroupunkid: fc.constantFrom('', 'low', 'mixed'),
+      percent: fc.constantFrom(0, 12.5),
+    });
+    const groups = {
+      low: [taxRate('T', 5)],
+      mixed: [taxRate('T', 5), taxRate('D', 0.01, { tax_type: '1' })],
+    };
+    const isPaidOnce = fc.property(drawn, ({ digits, total, parts, percent, ...own }) => {
+      const priced = { ...testMaster(groups), digits };
+      const qty = parts.reduce((sum, part) => sum + part, 0);
+      const coin = 1 / 10 ** digits;
+      const line = lineOf({ ...own, qty, discount: discount(0, percent) });
+      const typed = total * coin + qty;
+      reverseCalculation(line, typed, priced, catalog);
+      const paid = parts.map((part) => {
+        const receiving = receivePO({ ...createDefaultPo(by), item_detail: [structuredClone(line)] });
+        Object.assign(receiving.lines[0], { qty: part, includeInGRN: true });
+        return Number(processPoToGRN(receiving, priced, catalog, by).item_detail[0].amount);
+      });
+      const rest = paid.reduce((sum, amount) => sum + amount, -typed);
+      expect(Math.abs(rest)).toBeLessThanOrEqual(2 * parts.length * coin);
+    });
+    fc.assert(isPaidOnce);
+  });
+
   it('stays linked to its order only by a line of it, and dates everything by the receipt', () => {
-    const receipt = processPoToGRN(ticked(orderOf(0), '6'), master, by);
+    const receipt = processPoToGRN(ticked(orderOf(0), '6'), master, catalog, by);
     receipt.order_detail.order_datetime = '2024-03-01 15:00:00';
     expect(sent(receipt)).toMatchObject({
       order: { purchaseorderunkid: '80', is_received_from_po: 1, order_date: '2024-03-01', orderno: 'New' },

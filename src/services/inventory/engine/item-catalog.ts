@@ -1,5 +1,5 @@
 import type { InventoryItem, InventoryUnit } from '../../../core/records/master-data.ts';
-import { sameId, type Id, type Numeric } from '../../../core/records/values.ts';
+import { isNonZero, sameId, type Id, type Numeric } from '../../../core/records/values.ts';
 import { tidy } from '../../../order/engine/amounts.ts';
 import type { DocumentLine, LastPurchaseInfo, StockLevel, VendorPrice } from './records.ts';
 import { numberOf, scalePrice } from './values.ts';
@@ -10,6 +10,17 @@ export interface ItemUnit extends InventoryUnit {
   base_unitunkid: Id;
   wastage: string;
   isActive: boolean;
+}
+
+/** Where the price of a new line may come from besides the item. */
+export interface PriceSources {
+  listed?: VendorPrice;
+  last?: LastPurchaseInfo;
+}
+
+export interface StartPrice {
+  rate: number;
+  taxgroupunkid: Id;
 }
 
 type Amounts = Partial<Record<'qty' | 'quantity' | 'auth_qty' | 'rate' | 'baseamount', Numeric>>;
@@ -74,17 +85,33 @@ export class ItemCatalog {
     return old && next && scalePrice(numberOf(price), next.c_factor / old.c_factor);
   }
 
-  /** The price of a new line in the item's own unit: the first source that can be converted, else the item's. */
-  startPrice(
-    item: InventoryItem,
-    { listed, last }: { listed?: VendorPrice; last?: LastPurchaseInfo },
-  ): { rate: number; taxgroupunkid: Id } {
-    const inOwnUnit = (price: Numeric, unit: Id) =>
-      this.convertPrice(item.itemmasterunkid, price, unit, item.unitunkid);
-    const ofVendor = listed && inOwnUnit(listed.price, listed.unitunkid);
-    if (listed && ofVendor !== undefined) return { rate: ofVendor, taxgroupunkid: listed.taxgroupunkid };
-    const paid = last?.voucherno ? inOwnUnit(last.lastpurchaserate, last.lastpurchaseunit) : undefined;
-    return { rate: paid ?? numberOf(item.purchaserate), taxgroupunkid: item.taxgroupunkid };
+  /** So many of the line's unit in the item's own, on which fixed taxes are set; as they are where it lacks one. */
+  inOwnUnit(itemId: Id, quantity: number, unitId: Id): number {
+    const [own, given] = [this.unit(itemId, this.item(itemId)?.unitunkid), this.unit(itemId, unitId)];
+    return own && given ? tidy((quantity * given.c_factor) / own.c_factor) : quantity;
+  }
+
+  /**
+   * What a vendor asks for one `unitId`; nothing when the item lacks his unit. A price without a unit is for the
+   * unit that is asked about, and one without a tax group is taxed as the item is.
+   */
+  listedPrice({ id, price, unitunkid, taxgroupunkid }: VendorPrice, unitId: Id): StartPrice | undefined {
+    const rate = this.convertPrice(id, price, isNonZero(unitunkid) ? unitunkid : unitId, unitId);
+    if (rate === undefined) return undefined;
+    const ownTaxes = this.item(id)?.taxgroupunkid ?? '';
+    return { rate, taxgroupunkid: isNonZero(taxgroupunkid) ? taxgroupunkid : ownTaxes };
+  }
+
+  /** The price of a new line: the first source that can be converted to its unit, else the item's own. */
+  startPrice(item: InventoryItem, { listed, last }: PriceSources, unitId = item.unitunkid): StartPrice {
+    const ofVendor = listed && this.listedPrice(listed, unitId);
+    if (ofVendor) return ofVendor;
+    const { itemmasterunkid: id, purchaserate, unitunkid, taxgroupunkid } = item;
+    const paid = last?.voucherno
+      ? this.convertPrice(id, last.lastpurchaserate, last.lastpurchaseunit, unitId)
+      : undefined;
+    const rate = paid ?? this.convertPrice(id, purchaserate, unitunkid, unitId) ?? numberOf(purchaserate);
+    return { rate, taxgroupunkid };
   }
 
   /** Moves a line from a deactivated unit to the base unit, keeping its worth. Tells whether it did. */

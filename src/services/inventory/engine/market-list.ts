@@ -132,7 +132,12 @@ export function newMarketLine(item: InventoryItem, catalog: ItemCatalog, now: st
 }
 
 /** A list is taxed at today's rates, as the orders made from it will be. */
-export function calculateSubTotal(line: MarketListLine, master: OrderMaster, isStored = false): void {
+export function calculateSubTotal(
+  line: MarketListLine,
+  master: OrderMaster,
+  catalog: ItemCatalog,
+  isStored = false,
+): void {
   const qty = (line.qty = numberOf(line.qty) || 1);
   const amount = tidy(qty * (line.rate = roundTo(numberOf(line.rate), PRICE_DIGITS)));
   line.updated = isStored ? 1 : 0;
@@ -141,7 +146,9 @@ export function calculateSubTotal(line: MarketListLine, master: OrderMaster, isS
     if (!line.taxgroupchanged) line.oldtaxlist = line.taxlist ?? [];
   }
   const rows = copyTax(master.taxGroup(line.taxgroupunkid ?? '')?.taxlist);
-  const { totalTax, taxList } = new TaxCalculator(master).applyTaxOnProduct(amount, amount, rows, '', qty);
+  const taxedUnits = catalog.inOwnUnit(line.itemmasterunkid, qty, line.unitunkid);
+  const taxes = new TaxCalculator(master);
+  const { totalTax, taxList } = taxes.applyTaxOnProduct(amount, amount, rows, '', taxedUnits);
   line.taxlist = taxList;
   line.subtotal = toDecimals(tidy(amount + totalTax), master.digits);
 }
@@ -155,12 +162,11 @@ export function calculateFooterTotal(lines: MarketListLine[]): {
   return { TotalAmount, TotalItemCount: live.length };
 }
 
-/** What a vendor asks for one unit of the line: 0 when the item isn't listed, the old rate for an unknown unit. */
-export function vendorRate(line: MarketListLine, prices: VendorPrice[], catalog: ItemCatalog): Numeric {
+/** Puts the line at its vendor's price: 0 when he doesn't list the item, the old one for an unknown unit. */
+export function takeVendorPrice(line: MarketListLine, prices: VendorPrice[], catalog: ItemCatalog): void {
   const listed = prices.find((row) => sameId(row.id, line.itemmasterunkid));
-  if (!listed) return 0;
-  const unit = numberOf(listed.unitunkid) ? listed.unitunkid : line.unitunkid;
-  return catalog.convertPrice(line.itemmasterunkid, listed.price, unit, line.unitunkid) ?? line.rate;
+  const price = listed ? catalog.listedPrice(listed, line.unitunkid) : { rate: 0 };
+  Object.assign(line, price);
 }
 
 /** One order for each vendor, from copies of the live lines. */
@@ -175,7 +181,7 @@ export function purchaseOrdersOf(
     const { unit_name, voiduserunkid, voiddatetime, voidreasonunkid, taxlist, ...fields } = rest;
     const { units = '', c_factor = '' } = catalog.item(linkmappingunkid) ?? {};
     const line = newPurchaseLine({ ...fields, linkmappingunkid, masterunkid: '', units, c_factor }, by.now);
-    getTranDetail(line, master);
+    getTranDetail(line, master, catalog);
     return { ...line, totalPrice: line.price, vendor: listed.vendor ?? '', vendorname: listed.vendorname };
   });
   return ordersByVendor(ordered, by);

@@ -3,6 +3,7 @@ import { round4, roundTo, tidy, toDecimals } from '../../../order/engine/amounts
 import type { OrderMaster } from '../../../order/engine/order-master.ts';
 import { TaxCalculator } from '../../../order/engine/tax-calculator.ts';
 import { noAdjustment } from './defaults.ts';
+import type { ItemCatalog } from './item-catalog.ts';
 import type { Adjustment, Discount, LineTax, PricedDocument, PurchaseOrderLine } from './records.ts';
 import { isLive, numberOf, PRICE_DIGITS } from './values.ts';
 
@@ -30,7 +31,12 @@ export function rememberTaxes(line: PurchaseOrderLine): void {
 }
 
 /** Computes the amounts of a line in place, from its quantity, rate, discount, tax group and adjustment. */
-export function getTranDetail(line: PurchaseOrderLine, master: OrderMaster, isStored = false): void {
+export function getTranDetail(
+  line: PurchaseOrderLine,
+  master: OrderMaster,
+  catalog: ItemCatalog,
+  isStored = false,
+): void {
   const taxCalculator = new TaxCalculator(master);
   const { discount, adjustment } = line;
   const rate = (line.baseamount = line.rate = numberOf(line.rate));
@@ -51,7 +57,8 @@ export function getTranDetail(line: PurchaseOrderLine, master: OrderMaster, isSt
     sameId(line.taxgroupunkid ?? '', line.oldtaxgroupunkid ?? '');
   if (isStored) line.taxgroupchanged = keepsTaxes ? 0 : 1;
   const rows = copyTax(keepsTaxes ? line.oldtaxlist : master.taxGroup(line.taxgroupunkid ?? '')?.taxlist);
-  const { totalTax, taxList } = taxCalculator.applyTaxOnProduct(gross, net, rows, '', qty);
+  const taxedUnits = catalog.inOwnUnit(line.linkmappingunkid, qty, line.unitunkid);
+  const { totalTax, taxList } = taxCalculator.applyTaxOnProduct(gross, net, rows, '', taxedUnits);
   line.taxlist = taxList;
 
   adjustment.adjustmentAmount = toDecimals(numberOf(adjustment.adjustmentAmount), master.digits);
@@ -59,42 +66,47 @@ export function getTranDetail(line: PurchaseOrderLine, master: OrderMaster, isSt
   line.amount = toDecimals(tidy(line.totalWithTax + signed(adjustment), gross), master.digits);
 }
 
-/** The rate at which the line comes to `total`, taxes and discount included. */
-function rateFor(total: number, line: PurchaseOrderLine, master: OrderMaster): number {
-  const { discounttype, discountValue, discountAmount } = line.discount;
-  const share = isOn(discounttype) ? 1 : 1 - numberOf(discountValue) / 100;
-  // Every rate gives a net of 0.
-  if (share <= 0) return numberOf(line.rate);
-  const qty = numberOf(line.qty) || 1;
-  const gross = isOn(discounttype) ? total + numberOf(discountAmount) : total;
-  if (!line.taxlist.length) return gross / qty / share;
-  const reversed = new TaxCalculator(master).calculateReverseTax(
-    gross,
-    gross,
-    copyTax(line.taxlist),
-    '',
-    qty,
-  );
-  return numberOf(reversed.baseprice) / share;
-}
-
-/** Works a typed total back into the rate; the adjustment takes up what is left, so the total is as typed. */
+/**
+ * Works a typed total back into the rate; the adjustment takes up what is left, so the total is as typed. Each part
+ * that is delivered takes the adjustment in full, so the rate gets the decimals that leave next to nothing.
+ */
 export function reverseCalculation(
   line: PurchaseOrderLine,
   total: number,
   master: OrderMaster,
+  catalog: ItemCatalog,
   isStored = false,
-  rateDigits = master.digits,
 ): void {
-  const rate = rateFor(total, line, master);
-  line.rate = roundTo(rate, Math.abs(rate) < 1 ? PRICE_DIGITS : rateDigits);
   // A stored adjustment is changed: a second one beside it would count, too.
   Object.assign(line.adjustment, noAdjustment());
-  getTranDetail(line, master, isStored);
-  const rest = roundTo(total - numberOf(line.amount), master.digits, total);
+  const amountAt = (rate: number) => {
+    line.rate = rate;
+    getTranDetail(line, master, catalog, isStored);
+    return numberOf(line.totalWithTax);
+  };
+  const rate = rateFor(total, line, amountAt);
+  const bearable = Math.min(1 / 10 ** master.digits, Math.abs(total) / 1000);
+  let rest = 0;
+  for (let digits = master.digits; digits <= PRICE_DIGITS; digits++) {
+    amountAt(roundTo(rate, digits));
+    rest = roundTo(total - numberOf(line.amount), master.digits, total);
+    if (Math.abs(rest) <= bearable) break;
+  }
   line.adjustment.adjustmenttype = rest < 0 ? '0' : '1';
   line.adjustment.adjustmentAmount = toDecimals(Math.abs(rest), master.digits);
   line.amount = toDecimals(total, master.digits);
+}
+
+/** What a line comes to grows evenly with its rate, whatever its taxes and discount: two rates tell all others. */
+function rateFor(total: number, line: PurchaseOrderLine, amountAt: (rate: number) => number): number {
+  const { rate: old, qty, discount } = line;
+  const fixedDiscount = isOn(discount.discounttype) ? numberOf(discount.discountValue) : 0;
+  // Above the discount, where fixed taxes count.
+  const tried = ((Math.abs(total) || 1) + fixedDiscount) / (numberOf(qty) || 1);
+  const amount = amountAt(tried);
+  const slope = (amountAt(2 * tried) - amount) / tried;
+  // With 100 % discount every rate comes to nothing.
+  return slope > 0 ? Math.max(0, tried + (total - amount) / slope) : numberOf(old);
 }
 
 /** The sums under a table of lines. */

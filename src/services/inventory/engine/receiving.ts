@@ -3,6 +3,7 @@ import { tidy } from '../../../order/engine/amounts.ts';
 import type { OrderMaster } from '../../../order/engine/order-master.ts';
 import type { Author } from './defaults.ts';
 import { createDefaultGRN, type PricedFolio, type ReceiptLine } from './folio.ts';
+import type { ItemCatalog } from './item-catalog.ts';
 import { getTranDetail } from './pricing.ts';
 import type { PurchaseOrderLine, PurchaseOrderRecord } from './records.ts';
 import { isLive, numberOf } from './values.ts';
@@ -59,12 +60,13 @@ export const exceedsRemaining = (lines: readonly ReceiptLine[]): boolean =>
 export function processPoToGRN(
   { order, lines, charges }: Receiving,
   master: OrderMaster,
+  catalog: ItemCatalog,
   by: Author,
 ): PricedFolio {
   const take = (all: ReceiptLine[]) =>
     structuredClone(all.filter((line) => line.includeInGRN && numberOf(line.qty) > 0)).map((line) => {
       delete line.foliodetailunkid;
-      getTranDetail(line, master);
+      getTranDetail(line, master, catalog);
       return Object.assign(line, { tran_datetime: by.now });
     });
   const { comment, orderno: po_no, ...header } = structuredClone(order.order_detail);

@@ -1,7 +1,7 @@
 import type { InventoryItem } from '../../../core/records/master-data.ts';
 import type { OrderMaster } from '../../../order/engine/order-master.ts';
 import { ItemCatalog } from './item-catalog.ts';
-import { calculateSubTotal, newMarketLine, purchaseOrdersOf, vendorRate } from './market-list.ts';
+import { calculateSubTotal, newMarketLine, purchaseOrdersOf, takeVendorPrice } from './market-list.ts';
 import { computeCount, newVoucherLine, sortCountRows, type CountRow } from './stock-vouchers.ts';
 
 const [PIECE, BOX, LITRE] = ['1', '2', '3'];
@@ -84,7 +84,9 @@ describe('a market list', () => {
     ['wine', LITRE, 10],
     ['beer', BOX, 0],
   ])('prices a piece of wine from %s at 60 per unit "%s": %s', (id, unitunkid, rate) => {
-    expect(vendorRate(line({}), [{ id, price: 60, unitunkid, taxgroupunkid: '' }], catalog)).toBe(rate);
+    const wine = line({});
+    takeVendorPrice(wine, [{ id, price: 60, unitunkid, taxgroupunkid: '' }], catalog);
+    expect(wine.rate).toBe(rate);
   });
 
   it('becomes one order for each vendor of its live lines, and stays as it was', () => {
@@ -94,7 +96,7 @@ describe('a market list', () => {
       line({ vendor: '5', isvoid: 1 }),
       line({ vendor: '7', qty: 4, taxgroupunkid: '9' }),
     ];
-    for (const listed of lines) calculateSubTotal(listed, master);
+    for (const listed of lines) calculateSubTotal(listed, master, catalog);
     const before = structuredClone(lines);
     const orders = purchaseOrdersOf(lines, catalog, master, by);
 
