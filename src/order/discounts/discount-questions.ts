@@ -15,7 +15,9 @@ import {
   type ScannedLine,
 } from './discount.rules.ts';
 
-/** What the user is asked on the way to an item discount. Each rejects without a value when it is cancelled. */
+const REMARK_NOTICE_MS = 6000;
+
+/** What the user is asked on the way to a discount. Each rejects without a value when it is cancelled. */
 @Injectable({ providedIn: 'root' })
 export class DiscountQuestions {
   private readonly zqAlert = inject(AlertService);
@@ -23,16 +25,16 @@ export class DiscountQuestions {
   private readonly common = new Common();
 
   /** A copy of the chosen discount, an open one with its typed `value`. `single`: the line, if it is only one. */
-  async selectDiscountAndProceed(
+  async choose(
     offered: DiscountDefinition[],
-    single?: DiscountableLine,
+    { title, single, initVal = 0 }: { title: string; single?: DiscountableLine; initVal?: number },
   ): Promise<DiscountDefinition> {
     const data = offered.map((discount) => ({
       id: discount.discountunkid,
       value: discount.discount_name,
       discount,
     }));
-    const picked = await unlessDismissed(this.modalCtrl.pickOne({ title: text('order.lbl8'), data }));
+    const picked = await unlessDismissed(this.modalCtrl.pickOne({ title, data }));
     if (!picked) throw undefined;
     const { discount } = picked;
     if (!isOn(discount.opendiscount)) return { ...discount };
@@ -43,7 +45,7 @@ export class DiscountQuestions {
         action: 'discount',
         min: 0,
         max: openValueLimit(discount, single),
-        initVal: 1,
+        initVal,
         showDot: true,
       }),
     );
@@ -67,13 +69,18 @@ export class DiscountQuestions {
     return answer.data === 'SECONDARY' ? 'REMOVEALLANDAPPLY' : 'ONAPPLICABLE';
   }
 
-  /** Empty for a discount that needs no remark. */
-  async askDiscountRemark(discount: Pick<DiscountDefinition, 'isremarkable'>): Promise<string> {
+  /** Stays open, with what was typed, until the remark will do. Empty for a discount that needs none. */
+  async askDiscountRemark(
+    discount: Pick<DiscountDefinition, 'isremarkable'>,
+    limit = Infinity,
+  ): Promise<string> {
     if (!isOn(discount.isremarkable)) return '';
     let remark = '';
     const save = ({ disRemark }: Record<string, string>) => {
-      remark = disRemark.trim();
-      if (!remark)
+      const typed = disRemark.trim();
+      if (typed.length < limit) remark = typed;
+      else this.zqAlert.showNotification(`Remark must be less than ${limit} characters.`, REMARK_NOTICE_MS);
+      if (!typed)
         void this.zqAlert.showAlertMessage(
           text('discount.lbl_warning'),
           text('discount.lbl_mandatoryremark'),

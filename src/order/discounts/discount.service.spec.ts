@@ -2,9 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
 import { DiscountCalculator } from '../engine/discount-calculator.ts';
-import type { OrderItemLine } from '../engine/order-record.ts';
+import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import {
   answer,
   approveAsManager,
@@ -23,12 +22,14 @@ const totals = (lines: OrderItemLine[]) => lines.map((line) => line.totalprice);
 
 /** Runs the application of a discount beside what the user does in its dialogs; gives its refusal, if any. */
 async function give(
-  lines: OrderItemLine | OrderItemLine[],
+  target: OrderItemLine | OrderItemLine[] | OrderRecord,
   ...steps: (() => Promise<unknown>)[]
 ): Promise<unknown> {
-  const applied = Array.isArray(lines)
-    ? discounts().applyBulkItemDiscount(lines, 'TAKEAWAY')
-    : discounts().applyItemDiscount(lines, 'TAKEAWAY');
+  const applied: Promise<unknown> = Array.isArray(target)
+    ? discounts().applyBulkItemDiscount(target, 'TAKEAWAY')
+    : 'guestdata' in target
+      ? discounts().applyOrderDiscount(target)
+      : discounts().applyItemDiscount(target, 'TAKEAWAY');
   const refusal = applied.then(
     () => undefined,
     (reason: unknown) => reason ?? 'refused',
@@ -182,21 +183,21 @@ describe('item discounts', () => {
 });
 
 describe('order discounts', () => {
-  it('gives 10 % of 250, refuses 300, and voids only on a yes', async () => {
+  it('gives 5 % of 50, refuses 60, and voids only on a yes', async () => {
     const screen = await OrderScreen.open();
     const { order } = screen;
-    await screen.addOpenItem('A', 250);
-    const named = (name: string) =>
-      Object.values(TestBed.inject(StorageService).read('APP_discount')!).find(
-        (row) => row.discount_name === name,
-      )!;
+    await screen.addOpenItem('A', 50);
+    const choose = (name: string) => () => answer('Select Discount', name);
 
-    await expect(
-      discounts().applyOrderDiscount({ ...named('Open amount'), discountvalue: 300 }, order),
-    ).rejects.toBeUndefined();
-    await answer('more than the total', 'OK');
-    await discounts().applyOrderDiscount({ ...named('Bill 5% after tax'), discountvalue: 10 }, order);
-    expect(order.discountdata).toMatchObject([{ discountamount: 25 }]);
+    const tooMuch = await give(
+      order,
+      choose('Open amount'),
+      () => answer('Discount value', '6', '0', 'Enter'),
+      () => answer('more than the total', 'OK'),
+    );
+    expect(tooMuch).toBe('refused');
+    await give(order, choose('Bill 5% after tax'));
+    expect(order.discountdata).toMatchObject([{ discountamount: 2.5 }]);
 
     const takeOff = (button: string) =>
       Promise.allSettled([

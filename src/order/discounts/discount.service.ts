@@ -1,22 +1,17 @@
 import { inject, Injectable } from '@angular/core';
 import type { DiscountDefinition } from '../../core/records/master-data.ts';
-import { text } from '../../core/texts/text.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
-import { num, round4 } from '../engine/amounts.ts';
-import { type ChosenDiscount, DiscountCalculator } from '../engine/discount-calculator.ts';
 import type {
   ItemDiscountLine,
   OrderDiscountLine,
   OrderItemLine,
   OrderRecord,
 } from '../engine/order-record.ts';
-import { OrderService } from '../order.service.ts';
-import { storedMaster } from '../stored-master.ts';
 import { voidDiscount } from './discount-entries.ts';
 import { DiscountQuestions } from './discount-questions.ts';
 import { DiscountVoids } from './discount-voids.ts';
 import { type DiscountableLine, isModifier } from './discount.rules.ts';
 import { ItemDiscounts } from './item-discounts.ts';
+import { OrderDiscounts } from './order-discounts.ts';
 
 /**
  * Puts discounts on lines and on the order, and takes them off again; the records are changed in place.
@@ -24,12 +19,10 @@ import { ItemDiscounts } from './item-discounts.ts';
  */
 @Injectable({ providedIn: 'root' })
 export class DiscountService {
-  private readonly zqAlert = inject(AlertService);
-  private readonly orderOp = inject(OrderService);
   private readonly itemDiscounts = inject(ItemDiscounts);
+  private readonly orderDiscounts = inject(OrderDiscounts);
   private readonly questions = inject(DiscountQuestions);
   private readonly voids = inject(DiscountVoids);
-  private readonly calculator = new DiscountCalculator(storedMaster);
 
   readonly isModifier = isModifier;
   readonly voidDiscount = voidDiscount;
@@ -69,23 +62,7 @@ export class DiscountService {
     return this.voids.voidOrderDiscount(entries, entry);
   }
 
-  /** Rejects without a reason when the discount is more than the order comes to. */
-  applyOrderDiscount(discount: ChosenDiscount, order: OrderRecord): Promise<true> {
-    const { basepriceTotal, finalTotal } = this.orderOp.calculateOrderAmount(order);
-    const entry = this.calculator.calculateOrderDiscount(
-      { ...discount },
-      order.discountdata,
-      basepriceTotal,
-      finalTotal,
-    );
-    if (finalTotal < round4(num(entry.discountamount))) {
-      void this.zqAlert.showAlertMessage(
-        text('front_common.lbl_warning'),
-        text('front_common.lbl_lowerdisamount'),
-      );
-      return Promise.reject();
-    }
-    order.discountdata.push(entry);
-    return Promise.resolve(true);
+  applyOrderDiscount(order: OrderRecord): Promise<void> {
+    return this.orderDiscounts.apply(order);
   }
 }

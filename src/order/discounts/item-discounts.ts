@@ -1,15 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
-import { Privilege } from '../../core/privileges.ts';
-import type { DiscountDefinition } from '../../core/records/master-data.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
-import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { type ChosenDiscount, DiscountCalculator } from '../engine/discount-calculator.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
-import { OrderService } from '../order.service.ts';
 import { storedMaster } from '../stored-master.ts';
 import { recalculate, voidDiscount } from './discount-entries.ts';
+import { type DiscountOffer, DiscountOffers } from './discount-offers.ts';
 import { DiscountQuestions } from './discount-questions.ts';
 import {
   checkDiscountExist,
@@ -34,17 +31,11 @@ export interface DiscountRequest {
   parentQuantity?: number;
 }
 
-/** The discounts that may be given, and the manager who allowed them if the user may not. */
-interface Offer {
-  discounts: DiscountDefinition[];
-  userunkid?: string;
-}
-
 /** Puts one discount on one line or on a selection. No line changes before the last question is answered. */
 @Injectable({ providedIn: 'root' })
 export class ItemDiscounts {
   private readonly zqAlert = inject(AlertService);
-  private readonly orderOp = inject(OrderService);
+  private readonly offers = inject(DiscountOffers);
   private readonly questions = inject(DiscountQuestions);
   private readonly common = new Common();
   private readonly calculator = new DiscountCalculator(storedMaster);
@@ -56,12 +47,16 @@ export class ItemDiscounts {
       this.cannotContinue(text('order.lbl_items_not_discountable_msg'));
       throw undefined;
     }
-    const { discounts, userunkid } = await this.checkPrivilegeAndProceed(request);
+    const { discounts, userunkid } = await this.offer(request);
     if (discounts.length === 0) {
       this.cannotContinue(text('order.lbl_not_active_discount_msg'));
       throw undefined;
     }
-    const selected = await this.questions.selectDiscountAndProceed(discounts, single);
+    const selected = await this.questions.choose(discounts, {
+      title: text('order.lbl8'),
+      single,
+      initVal: 1,
+    });
     const scanned = scanItemsForBulkDiscount(lines, selected, parentQuantity);
     const mode = await this.questions.chooseMode(scanned);
     const remark = await this.questions.askDiscountRemark(selected);
@@ -81,18 +76,13 @@ export class ItemDiscounts {
     }
   }
 
-  private async checkPrivilegeAndProceed({ orderType, single }: DiscountRequest): Promise<Offer> {
+  private offer({ orderType, single }: DiscountRequest): Promise<DiscountOffer> {
     const type = this.common.getOrderType({ ordertype: orderType }) ?? 1;
-    const offer = (approved?: DiscountDefinition[]) =>
+    return this.offers.make('ItemDiscount', (approved) =>
       single
         ? this.calculator.getItemDiscount(type, undefined, approved)
-        : this.calculator.getBulkItemDiscount(type, undefined, approved);
-    if (this.common.hasPrivilege(Privilege.itemDiscount)) return { discounts: offer() };
-    const approval = await unlessDismissed(
-      this.orderOp.managerConfirmation<DiscountDefinition>('ItemDiscount'),
+        : this.calculator.getBulkItemDiscount(type, undefined, approved),
     );
-    if (!approval) throw undefined;
-    return { discounts: offer(approval.data), userunkid: approval.userunkid };
   }
 
   /** The percentage of each line's worth that adds up to the discount's amount. */

@@ -111,6 +111,9 @@ export class OrderScreen {
   }
 }
 
+/** Longer than any step takes: other work may share the machine. */
+const PATIENCE_MS = 20_000;
+
 export function openDialogs(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>('ion-modal')];
 }
@@ -125,7 +128,7 @@ export function dialogWith(words: string): Promise<HTMLElement> {
         `No dialog says "${words}": ${shown.map(({ textContent }) => textContent).join(' | ')}`,
       );
     return dialog;
-  }, 5000);
+  }, PATIENCE_MS);
 }
 
 export function buttonsOf(dialog: HTMLElement): Map<string, HTMLElement> {
@@ -134,20 +137,21 @@ export function buttonsOf(dialog: HTMLElement): Map<string, HTMLElement> {
 }
 
 export async function press(dialog: HTMLElement, ...captions: string[]): Promise<void> {
-  for (const caption of captions) (await vi.waitUntil(() => buttonsOf(dialog).get(caption), 3000)).click();
+  for (const caption of captions)
+    (await vi.waitUntil(() => buttonsOf(dialog).get(caption), PATIENCE_MS)).click();
 }
 
 /** Presses the buttons of the dialog that shows `words`, and waits until it has gone. */
 export async function answer(words: string, ...captions: string[]): Promise<void> {
   const dialog = await dialogWith(words);
   await press(dialog, ...captions);
-  await vi.waitUntil(() => !dialog.isConnected, 3000);
+  await vi.waitUntil(() => !dialog.isConnected, PATIENCE_MS);
 }
 
 export async function typeInto(dialog: HTMLElement, name: string, value: string): Promise<void> {
   const input = await vi.waitUntil(
     () => dialog.querySelector<HTMLInputElement>(`input[name="${name}"]`),
-    3000,
+    PATIENCE_MS,
   );
   input.value = value;
   input.dispatchEvent(new Event('input', { bubbles: true }));
