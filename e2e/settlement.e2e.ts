@@ -10,6 +10,7 @@ import {
   lines,
   NO_HISTORY,
   openOrderScreen,
+  orderSide,
   pick,
   press,
   tapItem,
@@ -386,6 +387,7 @@ test('each payment is charged to the hotel with its share, and the fiscal printe
     { amount: 12.38 },
   ]);
   await expect.poll(async () => JSON.stringify(await foliosWith(office, RIBS))).toContain('ControlCode');
+  await expectTickets(office, 'Receipt', 'CC-');
 
   await office.demo('fiscal', undefined, 'DELETE');
   await dialogsClosed(page);
@@ -393,6 +395,90 @@ test('each payment is charged to the hotel with its share, and the fiscal printe
   await payButton(page).click();
   await expect(page.getByText('Fiscal receipt could not be printed.')).toBeVisible();
 });
+
+test('a hotel that keeps the accounts is charged once for each payment, however it is taken', async ({
+  page,
+  office,
+}) => {
+  const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { OutsideGuestCode: 'WALK-IN' } });
+  await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
+  const dueOn = async (number: string) => (await seeded(office, number)).sums.baldue;
+  const expectCharges = (...amounts: number[]) =>
+    expect
+      .poll(async () =>
+        (await office.demo<{ amount: number; voided: boolean }[]>('table/hotel_charge?kind=accountcharge'))
+          .filter(({ voided }) => !voided)
+          .map(({ amount }) => amount)
+          .sort((a, b) => a - b),
+      )
+      .toEqual(amounts.sort((a, b) => a - b));
+  const [first, second, third, fourth] = await Promise.all(['BK-1', 'BK-2', 'BK-3', 'BK-6'].map(dueOn));
+  await landOn(page, office, ORDER_SUMMARY);
+
+  await settleRow(page, 'BK-1');
+  await office.demo('faults', refusal('order/save', { message: 'Not now' }));
+  await payOnAccount(page);
+  await dismissAlert(page, 'Not now');
+  await expectCharges();
+  await settleRow(page, 'BK-1');
+  await payCash(page);
+  await expect(rowOf(page, 'BK-1')).toHaveCount(0);
+  await expectCharges(first);
+
+  for (const number of ['BK-2', 'BK-3']) await rowOf(page, number).getByRole('checkbox').click();
+  await button(summary(page), 'Settle').click();
+  const bulk = page.locator('bulk-settlement');
+  await button(bulk, 'Credit').click();
+  await pick(page, 'Harbour Law');
+  await bulk.locator('ion-button.pay').click();
+  await expect(page.getByText('The orders are settled.')).toBeVisible();
+  await expectCharges(first, second, third);
+
+  await settleRow(page, 'BK-6');
+  await tender(page, '5');
+  await payButton(page).click();
+  await payByGateway(page);
+  await expectCharges(first, second, third, 5, Number((fourth - 5).toFixed(2)));
+});
+
+const BY_DEFAULT: [shortcode: string, pay: (page: Page) => Promise<void>, paid: string][] = [
+  [
+    'GATE',
+    async (page) => {
+      await expect(settlement(page).locator('.trail')).toContainText('Pay online');
+      await payButton(page).click();
+      await page.frameLocator('onlinepayment iframe').getByRole('button', { name: 'Pay' }).click();
+      await expect(verdict(page)).toContainText('Payment successful');
+    },
+    `Pay online ${TOTAL} 0`,
+  ],
+  [
+    'ACCT',
+    async (page) => {
+      await pick(page, 'Harbour Law');
+      await payButton(page).click();
+      await answer(page, 'Only pay');
+    },
+    `Harbour Law ${TOTAL} 0`,
+  ],
+];
+for (const [shortcode, pay, paid] of BY_DEFAULT) {
+  test(`Quick pay leaves ${shortcode} as the default tender to the settlement`, async ({ page, office }) => {
+    const [{ linkmasterunkid: paymentmethod }] = await office.demo<{ linkmasterunkid: string }[]>(
+      `table/payment_type?shortcode=${shortcode}`,
+    );
+    const takeaway = { paymentmethod, paymenttype: '5' };
+    await office.demo('table/outlet', { set: { outletconfiglist: { takeaway } } });
+    await openOrderScreen(page);
+    await tapItem(page, 'Mains', RIBS);
+    await orderSide(page)
+      .getByRole('button', { name: /^Quick pay/ })
+      .click();
+    await expect(settlement(page)).toBeVisible();
+    await pay(page);
+    await expect.poll(() => ribsOrder(office)).toEqual(['settled', paid]);
+  });
+}
 
 test('several orders are paid at once, and none twice when the answers are lost @phone', async ({
   page,

@@ -50,12 +50,11 @@ export class Drawers implements Book {
     }
     for (const waiter of waiters) {
       const shift = shifts.findLast(({ userunkid }) => nameOf(userunkid) === waiter.login)!;
-      const cash = payments.filter(
-        (line) => !line.void && line.shift === shift.shiftunkid && line.paymentmethod === 'Cash',
-      );
+      const cash = payments.filter((line) => !line.void && line.shift === shift.shiftunkid && isCash(line));
       const moved = shift.movements.filter(({ isvoid }) => !isvoid);
       const sum = [
         ...cash.map(({ amount }) => amount),
+        ...(shift.otherTakings ?? []).filter(isCash).map(({ amount }) => amount),
         ...moved.map(({ trantype, baseamount }) => (/IN|OPEN/.test(trantype) ? baseamount : -baseamount)),
       ].reduce((all, amount) => all + amount, 0);
       const shown = await expected(waiter);
@@ -65,6 +64,8 @@ export class Drawers implements Book {
     return faults;
   }
 }
+
+const isCash = ({ paymentmethod }: { paymentmethod: string }) => paymentmethod === 'Cash';
 
 /** On the page of his shift. */
 async function expected({ page }: Waiter): Promise<number> {

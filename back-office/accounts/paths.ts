@@ -9,6 +9,7 @@ import { currencyDigits } from '../orders/master.ts';
 import { changeFolio } from '../orders/store-folio.ts';
 import { folios } from '../orders/tables.ts';
 import { printData } from '../reports/sheet.ts';
+import { bookTaking } from '../shifts/running-shift.ts';
 import { balanceOf, dayOf, ledgerOf, movementsOf, sumOf } from './ledger.ts';
 import { accountEntries, accounts } from './tables.ts';
 
@@ -76,14 +77,28 @@ function addPayment(call: Call): void {
     );
   if (isRepeat) refuse('This payment is stored already.', { status: 'Duplicate' });
   accountEntries.add({ ...sent, stored_at, isvoid: false });
+  moveCash(call, sent, sent.crdb === '0');
+}
+
+/** Over the counter of whoever enters or voids it. */
+function moveCash({ user }: Call, entry: AccountTransaction, isReceived: boolean): void {
+  const { masterunkid, currencyunkid } = entry;
+  const method = paymentTypes.all().find(({ linkmasterunkid }) => linkmasterunkid === masterunkid);
+  if (!method) return;
+  const [amount, exchangeamount] = [entry.baseamount, entry.amount].map(num);
+  const taking = { ...method, currencyunkid, amount, exchangeamount };
+  bookTaking(user.userunkid, taking, isReceived ? 'in' : 'out');
 }
 
 /** A posting is voided on its order, which is then due again. */
 function voidAll(call: Call): void {
   for (const id of call.text('foliodetailunkid').split('_')) {
     const { order } = movementOf(id).movement;
-    if (!order) accountEntries.save({ ...accountEntries.get(id)!, isvoid: true });
-    else {
+    if (!order) {
+      const entry = accountEntries.get(id)!;
+      accountEntries.save({ ...entry, isvoid: true });
+      if (!entry.isvoid) moveCash(call, entry, entry.crdb !== '0');
+    } else {
       const marks = { void: VoidKind.voidItem, voidtime: dateTimeText(), voiduserunkid: call.user.userunkid };
       changeFolio(folios.get(order.foliounkid)!, ({ paymentdata }) =>
         Object.assign(

@@ -2,11 +2,13 @@ import { isOn, num } from '../../src/order/engine/amounts.ts';
 import { ORDER_TYPE_NAMES, type OrderHeader } from '../../src/order/engine/order-record.ts';
 import { businessSources, notificationTypes } from '../catalog/tables.ts';
 import type { Outlet } from '../company/tables.ts';
+import { refuse } from '../core/refusal.ts';
 import { terminals } from '../devices/tables.ts';
 import { findTable, waiters } from '../floor/tables.ts';
 import { BLANK_GUEST, guests } from '../guests/tables.ts';
 import type { Overlay } from './merge.ts';
-import { nextNumber } from './tables.ts';
+import { changeFolio } from './store-folio.ts';
+import { folios, nextNumber } from './tables.ts';
 
 /** What the sent form leaves out or a sender may omit. */
 const BLANK_HEADER = {
@@ -42,10 +44,7 @@ export function mergeHeader(
   overlay: Overlay,
 ): OrderHeader {
   const { operation_name, ...fields } = sent;
-  if (!stored) {
-    const { regno1 = '', regno2 = '', regno3 = '' } = terminals.get(fields.terminalunkid) ?? {};
-    return withNames({ ...BLANK_HEADER, ...fields, regno1, regno2, regno3, ...SAVED });
-  }
+  if (!stored) return withNames({ ...BLANK_HEADER, ...fields, ...SAVED });
 
   const sentWins =
     !overlay.changedSince('header') || (num(sent.updated) === 1 && sent.updated_at >= stored.updated_at);
@@ -82,13 +81,28 @@ function withNames(header: OrderHeader): OrderHeader {
   });
 }
 
-/** Each number is given once. */
+/** Each number is given once. A terminal can change to another outlet, whose tax number then holds. */
 export function giveNumbers(header: OrderHeader, sent: OrderHeader, outlet: Outlet, isNew: boolean): void {
+  if (isNew) {
+    const isRegistered = outlet.regno1 || outlet.regno2 || outlet.regno3;
+    const {
+      regno1 = '',
+      regno2 = '',
+      regno3 = '',
+    } = (isRegistered ? outlet : terminals.get(header.terminalunkid)) ?? {};
+    Object.assign(header, { regno1, regno2, regno3 });
+  }
   if (isNew && (isOn(sent.manageordno) || !sent.display_order_no)) {
     const number = String(nextNumber(outlet.outletunkid, 'order'));
     header.display_order_no = outlet.order_prefix ? `${outlet.order_prefix}-${number}` : number;
   }
   header.receiptno ||= isOn(sent.generateReceiptNo) ? String(nextNumber(outlet.outletunkid, 'receipt')) : '';
+}
+
+/** What comes once the order has been stored, such as the tax office's answer. */
+export function noteInHeader(foliounkid: string, fields: Partial<OrderHeader> & { AckNo?: string }): void {
+  const folio = folios.get(foliounkid) ?? refuse('The back office does not know this order.');
+  changeFolio(folio, ({ guestdata }) => Object.assign(guestdata, fields));
 }
 
 /** A guest who leaves a mobile number gets a guest card, so that the next order finds them. */

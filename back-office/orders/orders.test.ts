@@ -2,9 +2,11 @@ import fc from 'fast-check';
 import { DiscountTarget } from '../../src/order/engine/discount-calculator.ts';
 import { OrderDataFilter } from '../../src/order/engine/order-data-filter.ts';
 import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
+import { round4 } from '../../src/order/engine/amounts.ts';
 import type { OrderItemLine, OrderRecord } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { seedOf, UNTIMED } from '../../src/order/engine/testing/random-order.fixture.ts';
+import { accountEntries, accounts } from '../accounts/tables.ts';
 import { findProductBySku, stockOf } from '../catalog/look-ups.ts';
 import { discounts, extraCharges, modifierGroups, paymentTypes, products } from '../catalog/tables.ts';
 import { audit, outlets, users } from '../company/tables.ts';
@@ -14,6 +16,10 @@ import { loadDomains, openData } from '../core/domains.ts';
 import { signIn } from '../core/login.ts';
 import { answer } from '../core/paths.ts';
 import { query, restore } from '../core/store.ts';
+import { terminals } from '../devices/tables.ts';
+import { drawerOf } from '../shifts/drawer.ts';
+import { endShift, runningShift, startShift } from '../shifts/running-shift.ts';
+import { shifts } from '../shifts/tables.ts';
 import { OrderComposer } from './compose.ts';
 import type { OrderRow } from './lists.ts';
 import { serverMaster } from './master.ts';
@@ -141,14 +147,26 @@ describe('saving', () => {
     );
   });
 
-  it('takes a repeated save once, the first and a later one', () => {
+  it("gives an order its outlet's tax number, else that of a terminal which may belong to another", () => {
+    const [own, others] = ['TAX 48-2201', 'TAX 48-2202'];
+    const save = () => {
+      const order = newOrder();
+      order.guestdata.terminalunkid = terminals.find({ regno1: others })!.terminalunkid;
+      return terminal().saveAndRead(order).guestdata.regno1;
+    };
+    expect(save()).toBe(own);
+    outlets.save({ ...kitchen, regno1: '' });
+    expect(save()).toBe(others);
+  });
+
+  it('takes a repeated save once: it knows the first again, and refuses a later one', () => {
     const [till, order] = [terminal(), newOrder()];
     const first = till.saveAndRead(order);
     expect(till.saveAndRead(order)).toEqual(first);
     const later = withLine(first);
     const second = till.saveAndRead(later);
-    later.guestdata.updated_at = '2099-01-01 00:00:00';
-    expect(till.saveAndRead(later)).toEqual(second);
+    expect(till.save(later).status).toBe('orderchanged');
+    expect(till.get(first.guestdata.foliounkid)).toEqual(second);
     expect(quantities(second)).toEqual([2, 1]);
   });
 
@@ -171,6 +189,25 @@ describe('saving', () => {
     const [saved] = terminal().sync(order).saved_orders;
     expect(folios.get(saved.foliounkid)).toMatchObject({ day: dateText(addDays(-1)), syncedLate: true });
   });
+
+  it.each([
+    ['1', [false, false, true]],
+    ['0', [false, true, true]],
+  ])(
+    'after an early close (dated by it: %s) takes the orders of these days: %j',
+    (workingtrandate, taken) => {
+      const [yesterday, today, tomorrow] = [-1, 0, 1].map((days) => addDays(days));
+      const general = { activatedayclose: '1', workingtrandate };
+      outlets.save({
+        ...kitchen,
+        workingdate: dateText(tomorrow),
+        outletconfiglist: { ...kitchen.outletconfiglist, general },
+      });
+      const save = (day: Date) =>
+        terminal().save(newOrder(open(dateTimeText(day)).add(soup))).status === 'success';
+      expect([yesterday, today, tomorrow].map(save)).toEqual(taken);
+    },
+  );
 
   it('settles in bulk without touching the lines, and only for the amount due', () => {
     const till = terminal();
@@ -210,7 +247,7 @@ describe('saving', () => {
     const split = (order: OrderRecord) =>
       till.send('order/save_splite_merge_transfer', ...parts, absorbed(order));
     expect([split(read).status, folios.all().length]).toEqual(['orderchanged', before]);
-    expect([split(current).status, split(current).status]).toEqual(['success', 'success']);
+    expect([split(current).status, split(current).status]).toEqual(['success', 'orderchanged']);
     expect(
       folios
         .all()
@@ -245,12 +282,13 @@ describe('late copies', () => {
     expect(quantities(tablet.get(saved_orders[0].foliounkid))).toEqual([3, 1]);
   });
 
-  it('gives the second order with a client key another one, once', () => {
+  it('gives the second order with a client key that of a moment later, once', () => {
     const [mine, theirs] = [newOrder(), newOrder()];
     const key = (theirs.guestdata.guestunkid = mine.guestdata.guestunkid);
     terminal('cashier').sync(theirs);
     const [saved] = terminal().sync(mine).saved_orders;
-    expect([saved.oldguestunkid, saved.guestunkid === key]).toEqual([key, false]);
+    const seconds = Number(saved.guestunkid) - Number(key);
+    expect([saved.oldguestunkid, seconds > 0 && seconds < 60]).toEqual([key, true]);
     expect(terminal().sync(withLine(mine)).saved_orders).toEqual([saved]);
   });
 
@@ -365,6 +403,42 @@ describe('late copies', () => {
     tablet.sync(withMore(unanswered, 1));
     expect(quantities(till.get(read.guestdata.foliounkid))).toEqual([14, 1]);
   });
+});
+
+it('expects cash in the drawer that it goes into, and less in the one that it is given back from', () => {
+  const [taker, giver] = ['manager', 'admin'].map((name) => {
+    const user = userId(name);
+    const { shiftunkid } = runningShift(user) ?? startShift(user, user, dateTimeText(), []);
+    const shift = () => shifts.get(shiftunkid)!;
+    const before = drawerOf(shift()).expectedamt;
+    return { ...terminal(name), user, shift, gained: () => round4(drawerOf(shift()).expectedamt - before) };
+  });
+  const gained = () => [taker.gained(), giver.gained()];
+  const due = totals(newOrder()).baldue;
+  const take = () => taker.save(newOrder(open().add(soup, 2).pay(cash))).foliounkid;
+  const voidAs = (till: typeof taker, foliounkid: string) =>
+    expect(till.call('order/void', { foliounkid, voidedby: taker.user }).status).toBe('success');
+  const [first, second, third] = [take(), take(), take()];
+  voidAs(taker, first);
+  expect(gained()).toEqual([2 * due, 0]);
+  voidAs(giver, second);
+  expect(gained()).toEqual([2 * due, -due]);
+  endShift(taker.shift(), taker.user, dateTimeText(), []);
+  voidAs(giver, third);
+  expect(gained()).toEqual([2 * due, -2 * due]);
+
+  const { cfaccountunkid: contractunkid } = accounts.all({ kind: 'CITYLEDGER' })[0];
+  const payment = {
+    contractunkid,
+    masterunkid: cash.linkmasterunkid,
+    crdb: '0',
+    baseamount: '20',
+    amount: '20',
+  };
+  giver.call('cashiering/addpayment', payment);
+  expect(giver.gained()).toBe(round4(20 - 2 * due));
+  giver.call('cashiering/voidAll', { foliodetailunkid: accountEntries.all({ contractunkid })[0].id });
+  expect(giver.gained()).toBe(-2 * due);
 });
 
 it('locks an order against others until it is saved or the lock is old', () => {

@@ -7,7 +7,7 @@ import { ABSORBED, type OrderRecord } from '../../src/order/engine/order-record.
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { readOrder } from '../../src/order/engine/read-order.ts';
 import { outlets, users, type Outlet } from '../company/tables.ts';
-import { dateTimeText, workingDate } from '../core/clock.ts';
+import { dateText, dateTimeText, workingDate } from '../core/clock.ts';
 import { digest } from '../core/login.ts';
 import { refuse } from '../core/refusal.ts';
 import { nextId } from '../core/store.ts';
@@ -60,8 +60,8 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
   const sent = readOrder(JSON.parse(JSON.stringify(received)) as OrderRecord);
   const online = (saver.source ?? 'terminal') === 'terminal';
   const stored = findFolio(sent, online);
-  const fingerprint = fingerprintOf(sent);
-  if (stored?.taken.includes(fingerprint)) return stored;
+  const repeat = fingerprintOf(sent);
+  if (repeat && stored?.taken.includes(repeat)) return stored;
 
   const outlet =
     outlets.get(stored?.outlet ?? (sent.guestdata.outletunkid || saver.outletunkid)) ??
@@ -78,7 +78,7 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
     payment.shift = runningShift(payment.userunkid || saver.userunkid)?.shiftunkid;
   }
   refundVoidedCards(folio, saver.userunkid);
-  folio.taken = [fingerprint, ...folio.taken].slice(0, REMEMBERED_COPIES);
+  if (repeat) folio.taken = [repeat, ...folio.taken].slice(0, REMEMBERED_COPIES);
   if (saver.source === 'seed') return storeFolio(folio, stored, new Date(folio.guestdata.time));
   const saved = storeFolio(folio, stored);
   auditOutcome(saved, stored, saver.userunkid, !online);
@@ -87,8 +87,11 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
 
 const bornOf = ({ guestdata }: OrderRecord) => `${guestdata.guestunkid} ${guestdata.hash_code}`;
 
-const isClosed = (day: string, outlet: Outlet) =>
-  isOn(outlet.outletconfiglist.general?.activatedayclose) && day < workingDate(outlet);
+/** After an early close orders bear tomorrow's date, or still today's where they are dated by the calendar. */
+function isClosed(day: string, outlet: Outlet): boolean {
+  const { activatedayclose, workingtrandate } = outlet.outletconfiglist.general ?? {};
+  return isOn(activatedayclose) && day < workingDate(outlet) && (isOn(workingtrandate) || day < dateText());
+}
 
 function findFolio(sent: OrderRecord, online: boolean): Folio | undefined {
   const { foliounkid, guestunkid } = sent.guestdata;
@@ -99,18 +102,19 @@ function findFolio(sent: OrderRecord, online: boolean): Folio | undefined {
   return folios.find({ born: bornOf(sent) });
 }
 
-/** Equal for a copy that is sent again. */
-function fingerprintOf(sent: OrderRecord): string {
-  const { sync_attempt, manageordno, modified_datetime, updated_at, ...header } = sent.guestdata;
-  // Without an id the version never moves, and only the stamp tells a change that was undone from a repeat.
-  const guestdata = { ...header, updated_at: header.foliounkid ? '' : updated_at };
-  return digest(JSON.stringify({ ...sent, guestdata })).slice(0, 20);
+/** Equal for a copy without an id that is sent again. Any other is known to be behind by its version. */
+function fingerprintOf(sent: OrderRecord): string | undefined {
+  const { sync_attempt, manageordno, modified_datetime, ...guestdata } = sent.guestdata;
+  return guestdata.foliounkid ? undefined : digest(JSON.stringify({ ...sent, guestdata })).slice(0, 20);
 }
+
+/** Keys are the seconds in which orders were begun, and floors show them as such: a taken one gives way to the next. */
+const freeKey = (key: string): string =>
+  folios.find({ guestunkid: key }) ? freeKey(String(Number(key) + 1)) : key;
 
 function created(sent: OrderRecord, outlet: Outlet, saver: Saver): Folio {
   const foliounkid = nextId();
-  const keyTaken = folios.find({ guestunkid: sent.guestdata.guestunkid });
-  const guestunkid = keyTaken ? `9${foliounkid.padStart(9, '0')}` : sent.guestdata.guestunkid;
+  const guestunkid = freeKey(sent.guestdata.guestunkid);
   // The sent form names no owner, and whoever synchronises may not be who took the order.
   const opener = saver.source === 'sync' ? users.get(sent.roundoff[0]?.userunkid)?.userunkid : undefined;
   const userunkid = opener ?? saver.owner ?? saver.userunkid;

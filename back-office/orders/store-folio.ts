@@ -2,10 +2,12 @@ import { isDeepStrictEqual } from 'node:util';
 import { num, round4, roundTo, text4 } from '../../src/order/engine/amounts.ts';
 import { findOrderTotal } from '../../src/order/engine/find-order-total.ts';
 import { isClosed } from '../../src/order/engine/is-settled.ts';
-import { divisorOf } from '../../src/order/engine/line-facts.ts';
+import { divisorOf, isLive } from '../../src/order/engine/line-facts.ts';
 import { VoidKind, type OrderHeader, type StoredPart } from '../../src/order/engine/order-record.ts';
 import { changeStock } from '../catalog/look-ups.ts';
 import { now } from '../core/clock.ts';
+import { bookTaking, runningShift } from '../shifts/running-shift.ts';
+import { shifts } from '../shifts/tables.ts';
 import { currencyDigits } from './master.ts';
 import { folios, type Folio } from './tables.ts';
 
@@ -26,6 +28,7 @@ export function storeFolio(folio: Folio, before: Folio | undefined, time = now()
     .slice(0, 19)
     .replace('T', ' ');
   moveStock(folio, before);
+  if (before) moveCash(folio, before);
   return folios.save(folio);
 }
 
@@ -87,6 +90,23 @@ function substanceOf(header: OrderHeader): object {
     ...rest
   } = header;
   return rest;
+}
+
+/** What is given back leaves the drawer of whoever does it. The shift that has taken it counts what still stands. */
+function moveCash(folio: Folio, before: Folio): void {
+  if (folio.voided?.absorbedBy) return;
+  const live = ({ voided, paymentdata }: Folio) => (voided ? [] : paymentdata.filter(isLive));
+  const standing = new Set(live(folio).map(({ foliodetailunkid }) => foliodetailunkid));
+  for (const payment of live(before).filter(({ foliodetailunkid }) => !standing.has(foliodetailunkid))) {
+    const { voiduserunkid } =
+      folio.paymentdata.find((line) => line.foliodetailunkid === payment.foliodetailunkid) ?? {};
+    const taker = shifts.get(payment.shift ?? '');
+    const giver = folio.voided?.teller ?? voiduserunkid ?? '';
+    if (runningShift(giver)?.shiftunkid === taker?.shiftunkid) continue;
+    const taking = { ...payment, exchangeamount: num(payment.exchangeamount) };
+    bookTaking(giver, taking, 'out');
+    if (taker && !taker.closed_time) bookTaking(taker.userunkid, taking, 'in');
+  }
 }
 
 function moveStock(folio: Folio, before: Folio | undefined): void {

@@ -6,6 +6,8 @@ export type FolioState = 'running' | 'settled' | 'voided' | 'wastage';
 export interface VoidData {
   kind: 'voided' | 'wastage';
   user: string;
+  /** Who was signed in, where somebody else has approved it. */
+  teller?: string;
   time: string;
   reasonunkid: string;
   /** "SPLIT", "MERGE" or "OTHER" when its lines went into other orders. */
@@ -26,7 +28,7 @@ export interface Folio extends OrderRecord {
   voided?: VoidData;
   /** Synchronised after its day was closed. */
   syncedLate?: boolean;
-  /** Digests of the last copies taken, so that a repeat changes nothing. */
+  /** Digests of the last copies that came without an id, so that a repeat changes nothing. */
   taken: string[];
   /** The version (header `hash_code`) that last changed the header or a part, by "header" or the part's id. */
   changedIn: Record<string, number>;

@@ -39,6 +39,7 @@ export function voidOrders(call: Call): object {
   const voided: VoidData = {
     kind: Number(call.text('voidType')) === VoidKind.wastageOrder ? 'wastage' : 'voided',
     user: call.text('voidedby') || call.user.userunkid,
+    teller: call.user.userunkid,
     time: dateTimeText(),
     reasonunkid: call.text('reasonunkid'),
   };

@@ -4,15 +4,7 @@ import { takenIn } from '../../src/order/engine/settlement/exchange.ts';
 import { currencies } from '../catalog/tables.ts';
 import '../core/facts.ts';
 import { query } from '../core/store.ts';
-import type { Shift, ShiftMovement } from './tables.ts';
-
-export interface Taking {
-  paymentmethod: string;
-  paymenttype: string;
-  currencyunkid: string | null;
-  amount: number;
-  exchangeamount: number;
-}
+import type { Shift, ShiftMovement, Taking } from './tables.ts';
 
 export const sumOf = <Row>(rows: Row[], amount: (row: Row) => number): number =>
   round4(rows.reduce((sum, row) => sum + amount(row), 0));
@@ -23,15 +15,16 @@ export const signOf = ({ trantype }: ShiftMovement): number =>
 const standingMovements = ({ movements }: Shift): ShiftMovement[] =>
   movements.filter(({ isvoid }) => !isvoid);
 
-/** The payments that were taken during the shift and still stand. */
-export function takingsOf({ shiftunkid }: Shift): Taking[] {
+/** The payments that were taken during the shift and still stand, and whatever else went over its counter. */
+export function takingsOf({ shiftunkid, otherTakings = [] }: Shift): Taking[] {
   // The search in the text spares the view the unpacking of every other order.
-  return query<Taking>(
+  const taken = query<Taking>(
     `SELECT paymentmethod, paymenttype, currencyunkid, amount, exchangeamount FROM fact_payment
      WHERE folio IN (SELECT id FROM folio WHERE instr(body, ?)) AND shift = ? AND state IN ('running', 'settled') AND void = 0`,
     `"shift":"${shiftunkid}"`,
     shiftunkid,
   );
+  return [...taken, ...otherTakings];
 }
 
 /** What should be in the drawer, from the shift's movements and the cash that its orders were paid with. */

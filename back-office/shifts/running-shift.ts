@@ -10,7 +10,7 @@ import { dateTimeText } from '../core/clock.ts';
 import { refuse } from '../core/refusal.ts';
 import { nextId } from '../core/store.ts';
 import { drawerOf, sumOf } from './drawer.ts';
-import { shifts, type Shift, type ShiftMovement } from './tables.ts';
+import { shifts, type Shift, type ShiftMovement, type Taking } from './tables.ts';
 
 /** So much of one currency. */
 export interface Cash {
@@ -22,6 +22,17 @@ export interface Cash {
 
 export function runningShift(userunkid: string): Shift | undefined {
   return shifts.find({ userunkid, closed_time: '' });
+}
+
+/** What goes into or out of the drawer of the user who opens it, if his shift is running. */
+export function bookTaking(userunkid: string, taken: Taking, direction: 'in' | 'out'): void {
+  const shift = runningShift(userunkid);
+  if (!shift) return;
+  const sign = direction === 'in' ? 1 : -1;
+  const { paymentmethod, paymenttype, currencyunkid } = taken;
+  const amounts = { amount: sign * taken.amount, exchangeamount: sign * taken.exchangeamount };
+  const taking = { paymentmethod, paymenttype, currencyunkid, ...amounts };
+  shifts.save({ ...shift, otherTakings: [...(shift.otherTakings ?? []), taking] });
 }
 
 export const currencyOf = (id: string): Currency =>

@@ -31,6 +31,15 @@ export interface Closing {
   currencies: CurrencyCount[];
 }
 
+/** Money that an order was paid with, or that went over the counter for one. */
+export interface Taking {
+  paymentmethod: string;
+  paymenttype: string;
+  currencyunkid?: string | null;
+  amount: number;
+  exchangeamount: number;
+}
+
 export interface Shift {
   shiftunkid: string;
   shiftno: number;
@@ -44,6 +53,8 @@ export interface Shift {
   closed_time: string;
   printcount: number;
   movements: ShiftMovement[];
+  /** Beside the payments of its own orders: what accounts have paid, and what was given back for an order of another shift. */
+  otherTakings?: Taking[];
   closing?: Closing;
 }
 

@@ -24,6 +24,18 @@ export abstract class CardRefunds {
   abstract refund(order: OrderRecord, payment: PaymentLine): Promise<boolean>;
 }
 
+export interface FiscalResult {
+  type: 'Fiscal' | 'NonFiscal';
+  /** The device's reply, where one was asked. */
+  data: unknown;
+}
+
+/** Those of the terminal, which print for the tax office. */
+export abstract class FiscalPrinters {
+  /** Prints the order's voucher; rejects when the printer fails. */
+  abstract callingFun(order: OrderRecord): Promise<FiscalResult>;
+}
+
 /** The presence socket, over which the outlet's other terminals hear of a change. */
 export abstract class OutletChannel {
   abstract connect(): Promise<void>;
@@ -70,6 +82,11 @@ export interface OrderKeeper {
   saved(sent: OrderRecord, saved: OrderRecord): void;
 }
 
+export interface SettlementStart {
+  /** With the order type's own tender, also where that has questions first. */
+  byDefault?: boolean;
+}
+
 /** A payment gateway's verdict. */
 export interface GatewayResult {
   cmnpgtransactionid?: string;
@@ -85,7 +102,11 @@ export interface GatewayResult {
 /** The dialog in which payments are entered. */
 export abstract class SettlementDialog {
   /** Rejects without a reason when a gateway's verdict or a logout has closed it. */
-  abstract open(orderInfo: OrderRecord, keeper?: OrderKeeper): Promise<SettlementResult>;
+  abstract open(
+    orderInfo: OrderRecord,
+    keeper?: OrderKeeper,
+    start?: SettlementStart,
+  ): Promise<SettlementResult>;
   abstract showGatewayResult(result: GatewayResult): void;
   /** After the start: loads the dialog, and tells what became of a payment that the last run left open. */
   abstract prepare(): Promise<void>;

@@ -64,3 +64,7 @@ const GATEWAY_FAILURES = [502, 503, 504];
 export const isUnanswered = (error: unknown): boolean =>
   // A reply that was fine but for its text comes from something in between, such as a hotel's login page.
   error instanceof RequestError && (error.status < 300 || GATEWAY_FAILURES.includes(error.status));
+
+/** A refusal of ours, for want of an answer. */
+export const mayHaveArrived = (failure: unknown): boolean =>
+  failure instanceof Refusal && isUnanswered(failure.reply);

@@ -6,7 +6,7 @@ import type { OrderRecord, StoredTotals } from './order-record.ts';
  * Sums an order as it is stored, without recalculating any part of it.
  * Its one effect: saved live extra charges are marked as changed. Hand it a copy where that matters.
  */
-export function findOrderTotal(order: Partial<OrderRecord>): StoredTotals {
+export function findOrderTotal(order: Partial<Omit<OrderRecord, 'guestdata'>>): StoredTotals {
   const base = new Sum();
   const running = new Sum();
   let taxes = 0;

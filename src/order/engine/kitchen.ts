@@ -64,6 +64,30 @@ export function holdCourse(
   return changed;
 }
 
+/**
+ * Two terminals may work on one held dish unknown to each other: one orders more of it, the other fires it. Gives how many
+ * the kitchen has heard of then, by the lines' ids.
+ */
+export function heardFromOne(
+  lines: readonly OrderItemLine[],
+  others: readonly OrderItemLine[],
+): Record<string, number> {
+  const heard = lines.flatMap((line) => {
+    const { foliodetailunkid: id } = line;
+    const other = id && others.find(({ foliodetailunkid }) => foliodetailunkid === id);
+    if (!other || isHeld(line) === isHeld(other)) return [];
+    return [[id, num((isHeld(line) ? other : line).quantity)] as const];
+  });
+  return Object.fromEntries(heard);
+}
+
+/** Of the same lines once both changes have been merged: what the kitchen hasn't heard of. */
+export const unheardOf = (lines: readonly OrderItemLine[], heard: Record<string, number>): OrderItemLine[] =>
+  lines.flatMap((line) => {
+    const difference = round4(num(line.quantity) - heard[line.foliodetailunkid ?? '']);
+    return isLive(line) && !isHeld(line) && difference > 0 ? { ...line, difference } : [];
+  });
+
 /** Copies of the lines that a ticket prints whole, whatever the kitchen has heard before. */
 export const asUntold = (lines: readonly OrderItemLine[]): OrderItemLine[] =>
   lines.map((line) => ({ ...structuredClone(line), difference: line.quantity }));

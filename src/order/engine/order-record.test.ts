@@ -67,9 +67,11 @@ describe('tips and payments', () => {
       paymenttype: 'KIND',
       remarkValue: 'lunch',
       userpin: '4711',
+      trandetail: 'Till 2',
     };
     const line = factory.initPaymentObj({ ...entry, type, name: 'Ana' });
     expect(line).toMatchObject({ amount: 5, name, userpin: '', type: 'KIND', description: 'Acme||lunch' });
+    expect(line.trandetail).toBe('Till 2');
   });
 });
 

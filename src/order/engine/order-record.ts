@@ -74,21 +74,21 @@ export interface OrderRecord {
    * On the device only: the version that was sent last, until the back office's copy has been read.
    * `cutOff`: its lines, where the screen still has the changes because nobody has heard the answer.
    * `quantities`: those that have been sent of each line, by its `hash_code`.
+   * `heard`: how many the kitchen has heard of, by the ids of lines that were held here and fired elsewhere, or reversed.
    */
   pushed?: {
     updated_at: string;
     accepted?: boolean;
     cutOff?: OrderItemLine[];
     quantities?: Record<number, number[]>;
+    heard?: Record<string, number>;
   };
   /** On the device only: saved offline with payments that the hotel system has yet to hear of. */
   hotelPending?: boolean;
   /** In memory only: a payment was voided, which the fiscal step must know. */
   isVoidRequest?: boolean;
-  /** In memory only: an external hotel posting method is configured. */
+  /** On the device only: a hotel that keeps the accounts has to hear of its payments. */
   ispmsactive?: boolean;
-  /** In memory only: the hotel account that was charged for the order. */
-  account_code?: string;
   /** In memory only: the items that a contactless guest added. */
   neworderdata?: OrderItemLine[];
 }
@@ -211,8 +211,8 @@ export interface OrderHeader {
   /** For printing only. */
   transferMessage?: string;
   printedby?: string;
-  /** The stored reply of the fiscal device. */
-  FISCAL?: string;
+  /** The tax office's answer: a fiscal printer's is text, the portal's a record. */
+  FISCAL?: unknown;
 }
 
 export interface ContactlessData {

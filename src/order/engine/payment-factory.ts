@@ -32,7 +32,10 @@ const ACCOUNT_FIELDS = ['credit_limit', 'email', 'mobile', 'name', 'saluation'] 
 /** The chosen payment type with what was entered for it. */
 export interface PaymentEntry
   extends
-    Pick<PaymentLine, (typeof ENTERED_FIELDS)[number] | (typeof ACCOUNT_FIELDS)[number] | 'isloyalty'>,
+    Pick<
+      PaymentLine,
+      (typeof ENTERED_FIELDS)[number] | (typeof ACCOUNT_FIELDS)[number] | 'isloyalty' | 'trandetail'
+    >,
     Partial<Pick<PaymentLine, 'extracharge'>> {
   /** In the base currency. */
   amount: Amount;
@@ -82,7 +85,7 @@ export class PaymentFactory {
       userunkid: this.master.userId,
       hash_code: this.master.hashCode(),
       countryunkid: '',
-      trandetail: '',
+      trandetail: entry.trandetail ?? '',
       account_code: '',
       shortcode: '',
       userpin: '',

@@ -1,4 +1,3 @@
-import { isOn } from './amounts.ts';
 import { isVoided } from './line-facts.ts';
 import type {
   ChangeMarker,
@@ -16,7 +15,8 @@ interface Part extends StoredPart {
   updated?: ChangeMarker | '';
 }
 
-const isSamePart = (a: Part, b: Part) =>
+/** By id or, until both have one, by the mark with which the device made it. */
+export const isSamePart = (a: Part, b: Part): boolean =>
   a.foliodetailunkid && b.foliodetailunkid
     ? a.foliodetailunkid === b.foliodetailunkid
     : a.hash_code === b.hash_code && a.productunkid === b.productunkid;
@@ -31,15 +31,6 @@ export function isSameOrder(order: OrderRecord, other: OrderRecord): boolean {
   if (hasSameKey && areNumbered) return true;
   if (!hasSameKey && !areNumbered) return false;
   return order.orderdata.some((line) => other.orderdata.some((theirs) => isSamePart(line, theirs)));
-}
-
-/** Those of the lines that `stored` holds just as they are; of several versions of one, the first that fits. */
-export function linesHeldBy(stored: OrderRecord, lines: OrderItemLine[]): OrderItemLine[] {
-  const stateOf = (line: OrderItemLine) =>
-    [line.quantity, isVoided(line), isOn(line.hold), isOn(line.holdcourse)].join();
-  const heldAs = (theirs: OrderItemLine) =>
-    lines.find((own) => isSamePart(own, theirs) && stateOf(own) === stateOf(theirs));
-  return stored.orderdata.flatMap((theirs) => heldAs(theirs) ?? []);
 }
 
 /**
@@ -76,7 +67,7 @@ export function takeStoredIds(
   return order;
 }
 
-function partsOf(order: OrderRecord): Part[] {
+export function partsOf(order: OrderRecord): Part[] {
   const sold = order.orderdata.flatMap((line): SoldLine[] => [line, ...line.modifier]);
   const { paymentdata, discountdata, extrachargedata, tipdata } = order;
   return [
@@ -89,9 +80,20 @@ function partsOf(order: OrderRecord): Part[] {
   ].flat();
 }
 
+const agree = <T>(a: T, b: T, fields: readonly (keyof T)[]): boolean =>
+  fields.every((field) => (a[field] || '') === (b[field] || ''));
+
+export const hasSameGuest = (order: OrderRecord, stored: OrderRecord): boolean =>
+  agree(order.guestdata, stored.guestdata, [
+    'fname',
+    'remarks',
+    'tableunkid',
+    'waiterunkid',
+    'pax',
+    'isvoid',
+  ]);
+
 function knowsAllOf(order: OrderRecord, stored: OrderRecord, sentBefore: OrderItemLine[] = []): boolean {
-  const agree = <T>(a: T, b: T, fields: readonly (keyof T)[]) =>
-    fields.every((field) => (a[field] || '') === (b[field] || ''));
   const knowsPart = (theirs: Part) =>
     partsOf(order).some((own) => isSamePart(own, theirs) && (isVoided(own) || !isVoided(theirs)));
   const quantitiesSent = ({ hash_code, quantity, oldquantity }: OrderItemLine) =>
@@ -103,18 +105,7 @@ function knowsAllOf(order: OrderRecord, stored: OrderRecord, sentBefore: OrderIt
         quantitiesSent(own).includes(theirs.quantity) &&
         agree(own, theirs, ['remark', 'pax', 'courseunkid', 'hold']),
     );
-  return (
-    agree(order.guestdata, stored.guestdata, [
-      'fname',
-      'remarks',
-      'tableunkid',
-      'waiterunkid',
-      'pax',
-      'isvoid',
-    ]) &&
-    partsOf(stored).every(knowsPart) &&
-    stored.orderdata.every(knowsLine)
-  );
+  return hasSameGuest(order, stored) && partsOf(stored).every(knowsPart) && stored.orderdata.every(knowsLine);
 }
 
 function takeIdsWithin(line: SoldLine, theirs: SoldLine): void {

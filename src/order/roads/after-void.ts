@@ -15,7 +15,7 @@ import { Failures } from '../../ui/failures.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { orderTotals } from './order-arithmetic.ts';
-import { voidTicketOf } from './void.rules.ts';
+import { stillMade, voidTicketOf } from './void.rules.ts';
 
 /** What follows once the back office has voided orders. */
 @Injectable({ providedIn: 'root' })
@@ -80,9 +80,10 @@ export class AfterVoid {
 
   private print(ticket: OrderRecord): void {
     this.orderPrinter.printingWrapper('voidOrder', ticket);
-    // The kitchen has finished with an order that is paid.
-    if (orderTotals.calculateOrderAmount(ticket).baldue === 0) return;
-    this.orderPrinter.printKot(ticket, false, true);
-    this.orderPrinter.printCheckersKot(ticket);
+    const isPaid = orderTotals.calculateOrderAmount(ticket).baldue === 0;
+    const orderdata = isPaid ? stillMade(ticket) : ticket.orderdata;
+    if (!orderdata.length) return;
+    this.orderPrinter.printKot({ ...ticket, orderdata }, false, true);
+    this.orderPrinter.printCheckersKot({ ...ticket, orderdata });
   }
 }

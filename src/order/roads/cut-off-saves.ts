@@ -5,9 +5,9 @@ import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { sameId } from '../engine/amounts.ts';
+import { linesHeldBy, linesPerhapsHeldBy } from '../engine/arrival.ts';
 import { isNews } from '../engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
-import { linesHeldBy } from '../engine/stored-ids.ts';
 import { OrderPrinter } from '../ports.ts';
 import { EarlierSaves } from './earlier-saves.ts';
 import { SentNotes } from './sent-notes.ts';
@@ -46,6 +46,14 @@ export class CutOffSaves {
   /** Of an order that others have changed since, `stored` being the result. */
   printArrived(sent: OrderRecord, stored: OrderRecord, lines = sent.orderdata): void {
     printTickets(this.orderPrinter, { ...sent, orderdata: linesHeldBy(stored, lines) }, stored);
+    const orderdata = linesPerhapsHeldBy(stored, lines);
+    // Marked as a reprint, since the kitchen may have heard of them.
+    if (orderdata.some(isNews)) this.orderPrinter.printKot({ ...stored, orderdata }, true);
+  }
+
+  /** Of an order that the synchronisation has merged, those of its dishes that nobody has told the kitchen of. */
+  printUnheard(order: OrderRecord): void {
+    printTickets(this.orderPrinter, order, order);
   }
 
   /** Closing an order doesn't take back a save of it that had arrived. `sentLast`: its lines in the last attempt. */

@@ -7,9 +7,9 @@ import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { unansweredNote } from '../../core/sync/push-notes.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { isNews } from '../engine/kitchen.ts';
-import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
-import { isSameOrder, linesHeldBy, takeStoredIds } from '../engine/stored-ids.ts';
+import { holdsNews } from '../engine/arrival.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { isSameOrder, takeStoredIds } from '../engine/stored-ids.ts';
 
 /** What this device has stored or sent of an order behind the back of the screen that has it open. */
 @Injectable({ providedIn: 'root' })
@@ -78,6 +78,3 @@ export class EarlierSaves {
     return found?.find((local) => isSameOrder(order, local));
   }
 }
-
-const holdsNews = (copy: OrderRecord, lines: OrderItemLine[]): boolean =>
-  linesHeldBy(copy, lines).some(isNews);

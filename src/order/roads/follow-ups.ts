@@ -7,10 +7,13 @@ import { EventBus } from '../../core/event-bus.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import type { GuestEvent } from '../api/guest-notification.service.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import { effectsOf } from '../engine/settlement/tenders.ts';
+import { exceedsStock, unitsTaken } from '../items/line.rules.ts';
 import { GuestChannel, OrderPrinter, OutletChannel } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
 import { barOrderOf } from './save.rules.ts';
@@ -56,10 +59,9 @@ export class FollowUps {
   /** When one of them was made with a tender that opens it. */
   openCashDrawer(payments: Pick<PaymentLine, 'linkmasterunkid'>[]): void {
     const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
-    const opens = payments.some(({ linkmasterunkid }) =>
-      isOn(types.find((type) => sameId(type.linkmasterunkid, linkmasterunkid))?.shouldopencashdrawer),
-    );
-    if (opens) this.orderPrinter.openCashDrawer();
+    const opens = types.filter((type) => effectsOf(type).drawer).map((type) => type.linkmasterunkid);
+    if (payments.some(({ linkmasterunkid }) => opens.some((id) => sameId(id, linkmasterunkid))))
+      this.orderPrinter.openCashDrawer();
   }
 
   sendToBarController(order: OrderRecord): void {
@@ -76,10 +78,27 @@ export class FollowUps {
     }).catch(this.failures.log);
   }
 
-  updateMenuItemStock(stock: MenuStock[] | undefined): void {
+  /** `sold` is the order that has just been taken off the stock. */
+  updateMenuItemStock(stock: MenuStock[] | undefined, sold?: OrderRecord): void {
     if (!stock || !this.common.menuitemstockisactive()) return;
     this.storage.add('APP_stockitem', stock);
     this.outletChannel.emitEvent('itemMenustock', { data: stock, outletunkid: this.common.getOutletID() });
+    if (sold) this.tellSoldMeanwhile(sold);
+  }
+
+  /** The stock is looked at when a dish is tapped, and until the save others sell, too. */
+  private tellSoldMeanwhile({ orderdata }: OrderRecord): void {
+    const missing = new Map<string, string>();
+    const products = orderdata.flatMap((line) => [line, ...line.modifier]);
+    for (const { productunkid, product_name, menu_stock } of products) {
+      const short = -Number(this.common.getMenuStock(productunkid) ?? 0);
+      const units = Math.min(short, unitsTaken(productunkid, orderdata));
+      const wasAsked = exceedsStock(productunkid, menu_stock, orderdata);
+      if (units > 0 && !wasAsked) missing.set(String(productunkid), `${units} ${product_name}`);
+    }
+    if (!missing.size) return;
+    const names = [...missing.values()].join(', ');
+    this.failures.tell(text('itemlookup.lbl_menuoutofstock'), `${text('order.lbl_oversold')} ${names}`);
   }
 
   /** `saved` is the back office's copy, where that has been read. */

@@ -1,13 +1,15 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { entriesOf, OwnTerminal } from '../../core/device/own-terminal.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import type { TerminalRow } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { type Flag, type Id, isOn, type Numeric, parseJson, sameId } from '../../core/records/values.ts';
-import { OrderTypeCode } from '../../core/enumerations.ts';
+import { type Flag, type Id, type Numeric, sameId } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { MenuStore } from '../items/menu-store.ts';
 import { Failures } from '../../ui/failures.ts';
+import { asksAboutGuest } from './guest-form.rules.ts';
 
 /** The layout of the order screen's menu. */
 export interface MenuDisplaySetting {
@@ -16,21 +18,6 @@ export interface MenuDisplaySetting {
   activeItemCodeScane?: Flag | boolean;
 }
 
-const GUEST_SWITCHES = new Set([
-  'paxwise',
-  'guestname',
-  'emailinfo',
-  'address',
-  'mobile',
-  'phoneinfo',
-  'waiter',
-  'remark',
-  'businesssource',
-  'gstin_number',
-  'referenceno',
-  'partytype',
-]);
-
 /** What the outlet's and the terminal's settings say about taking an order. */
 @Injectable({ providedIn: 'root' })
 export class OutletSetup {
@@ -38,6 +25,7 @@ export class OutletSetup {
   private readonly menuStore = inject(MenuStore);
   private readonly orderApiService = inject(OrderApiService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly ownTerminal = inject(OwnTerminal);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -51,32 +39,41 @@ export class OutletSetup {
 
   canShowGuestModal(orderType: Numeric): boolean {
     const code = Number(orderType);
-    if (code === OrderTypeCode.NoCharge || code === OrderTypeCode.RoomService) return true;
     const key = this.common.getOrderTypeFromNumber(code);
-    const switches = Object.entries<Flag | null>({ ...(key && this.common.getOutletConfig(key)) });
-    return switches.some(([name, value]) => GUEST_SWITCHES.has(name.toLowerCase()) && isOn(value));
+    return asksAboutGuest({ orderType: code, config: (key && this.common.getOutletConfig(key)) || {} });
   }
 
   /** Offline the layout is only kept on this device. */
   async saveMenuDisplayConfig(displaySetting: MenuDisplaySetting): Promise<void> {
-    const { terminalunkid, terminal_name, jsondata } = this.common.getTerminalConfig();
+    const stored = this.common.getTerminalConfig();
+    const { terminalunkid, terminal_name: terminalname } = stored;
     if (!terminalunkid) return;
-    const devices = parseJson<object[]>(jsondata) ?? [];
-    const devicelist = [...devices.filter((entry) => !('displaySetting' in entry)), { displaySetting }];
-    const terminal = { terminalunkid, terminalname: terminal_name, devicelist, auditdata: devicelist };
-    try {
-      if (this.internetService.isInternetConnected()) {
-        await this.orderApiService.updateTerminalData(
-          { ...terminal, withoutSetting: true },
-          this.terminalPath,
-        );
+    const withLayout = (row: Partial<TerminalRow>) => [
+      ...entriesOf(row).filter((entry) => !('displaySetting' in entry)),
+      { displaySetting },
+    ];
+    const isOnline = this.internetService.isInternetConnected();
+    const row = isOnline && (await this.ownTerminal.read().catch(this.failures.log));
+    if (row) {
+      const devicelist = withLayout(row);
+      const terminal = {
+        terminalunkid,
+        terminalname,
+        devicelist,
+        auditdata: devicelist,
+        withoutSetting: true,
+      };
+      try {
+        await this.orderApiService.updateTerminalData(terminal, this.terminalPath);
+      } catch (error) {
+        this.failures.log(error);
+        return this.zqAlert.showNotification('Something went wrong while saving the configuration!');
       }
-    } catch (error) {
-      this.failures.log(error);
-      return this.zqAlert.showNotification('Something went wrong while saving the configuration!');
     }
-    const rows = (this.storage.read('APP_terminal') ?? []).map((row) =>
-      sameId(row.terminalunkid, terminalunkid) ? { ...row, jsondata: JSON.stringify(devicelist) } : row,
+    // Devices that are new there come with the next sign-in, and their templates with them.
+    const jsondata = JSON.stringify(withLayout(stored));
+    const rows = (this.storage.read('APP_terminal') ?? []).map((other) =>
+      sameId(other.terminalunkid, terminalunkid) ? { ...other, jsondata } : other,
     );
     this.storage.add('APP_terminal', rows);
   }

@@ -1,32 +1,51 @@
 import { inject, Injectable } from '@angular/core';
+import { isUnanswered, mayHaveArrived } from '../../core/api/refusal.ts';
+import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
+import { isNewPayment } from '../engine/settlement/vouchers.ts';
 import { OrderPrinter } from '../ports.ts';
-import { newPayments } from './save.rules.ts';
+import { FiscalStep } from './fiscal-step.ts';
 import { SentNotes } from './sent-notes.ts';
 
-/** Receipts for payments that are taken over a list: should the page die meanwhile, no order screen brings them back. */
+/** "by switch": where the terminal prints receipts by itself. */
+export type Receipt = 'wanted' | 'by switch' | 'none';
+
+interface Settlement {
+  orders: OrderRecord[];
+  receipt: Receipt;
+}
+
+/**
+ * Receipts for payments that are taken over a list, and the tax office's share in them: should the page die meanwhile,
+ * no order screen brings them back.
+ */
 @Injectable({ providedIn: 'root' })
 export class OwedReceipts {
   private readonly storedCopies = inject(StoredCopies);
   private readonly orderPrinter = inject(OrderPrinter);
+  private readonly fiscalStep = inject(FiscalStep);
   /** By client key. */
-  private readonly notes = new SentNotes<OrderRecord>('owedReceipts', (paid) => this.printIfPaid(paid));
+  private readonly notes = new SentNotes<Settlement>('owedReceipts', (settlement) => this.isPaid(settlement));
 
-  /** Saves the paid order with `save`, and has `print` hand its receipt to the printer. */
+  /** Has `save` send the paid orders. Without `print`, it has told nobody of them, which is left to `settle`. */
   async sendNoted<Saved>(
-    paid: OrderRecord,
+    settlement: Settlement,
     save: () => Promise<Saved>,
-    print: (saved: Saved) => Promise<void>,
-  ): Promise<void> {
-    const id = paid.guestdata.guestunkid;
-    await this.notes.begin(id, structuredClone(paid));
+    print?: (saved: Saved) => void,
+  ): Promise<Saved> {
+    const id = settlement.orders.map(({ guestdata }) => guestdata.guestunkid).join();
+    await this.notes.begin(id, structuredClone(settlement));
     try {
       const saved = await save();
-      void print(saved).finally(() => this.notes.end(id));
+      print?.(saved);
+      if (print) this.notes.end(id);
+      else this.notes.leave(id);
+      return saved;
     } catch (failure) {
-      this.notes.end(id);
+      if (isUnanswered(failure) || mayHaveArrived(failure)) this.notes.leave(id);
+      else this.notes.end(id);
       throw failure;
     }
   }
@@ -35,11 +54,25 @@ export class OwedReceipts {
     return this.notes.settle();
   }
 
-  private async printIfPaid(sent: OrderRecord): Promise<boolean> {
-    const [stored] = await this.storedCopies.of([sent]);
-    const codes = stored?.paymentdata.filter(isLive).map(({ hash_code }) => hash_code);
-    const isPaid = newPayments(sent).every(({ hash_code }) => codes?.includes(hash_code));
-    if (stored && isPaid) this.orderPrinter.printingWrapper('settleOrder', stored, true);
-    return isPaid;
+  print(order: OrderRecord, receipt: Receipt): void {
+    if (receipt !== 'none') this.orderPrinter.printingWrapper('settleOrder', order, receipt === 'wanted');
+  }
+
+  private async isPaid({ orders, receipt }: Settlement): Promise<boolean> {
+    if (receipt === 'none' && !tellsTaxOffice()) return true;
+    const copies = await this.storedCopies.of(orders);
+    const paid = orders.flatMap((sent, index) => {
+      const stored = copies[index];
+      const codes = stored?.paymentdata.filter(isLive).map(({ hash_code }) => hash_code);
+      const isThere = sent.paymentdata
+        .filter(isNewPayment)
+        .every(({ hash_code }) => codes?.includes(hash_code));
+      return stored && isThere ? { sent, stored } : [];
+    });
+    for (const { sent, stored } of paid) {
+      await this.fiscalStep.afterSave(stored, sent);
+      this.print(stored, receipt);
+    }
+    return paid.length === orders.length;
   }
 }

@@ -53,14 +53,15 @@ export class RecallRoad {
   async getOrder({ guestunkid, foliounkid }: OrderRef, { evenVoid = false } = {}): Promise<OrderRecord> {
     if (!foliounkid || !this.internetService.online) return this.getLocalOrder(guestunkid);
     try {
-      await this.transactionLockService.canContinueNetLock(foliounkid);
-      const local = (await this.getOfflineOrder(guestunkid).catch(this.failures.log))?.[0];
-      const waits = local && isWaiting(local) && (local.guestdata.foliounkid || foliounkid) === foliounkid;
-      if (waits) return local;
-      const read = evenVoid
-        ? this.orderApiService.getOrderData(foliounkid)
-        : this.getUnlessVoided(foliounkid);
-      return [await read].flat()[0];
+      return await this.transactionLockService.readWhenFree(foliounkid, async () => {
+        const local = (await this.getOfflineOrder(guestunkid).catch(this.failures.log))?.[0];
+        const waits = local && isWaiting(local) && (local.guestdata.foliounkid || foliounkid) === foliounkid;
+        if (waits) return local;
+        const read = evenVoid
+          ? this.orderApiService.getOrderData(foliounkid)
+          : this.getUnlessVoided(foliounkid);
+        return [await read].flat()[0];
+      });
     } catch (error) {
       if (!isUnanswered(error)) throw error;
       this.internetService.pingServer().catch(this.failures.log);
@@ -80,8 +81,7 @@ export class RecallRoad {
   /** One order for one id, a list for several. */
   async ContinueNetLockAndGetOrder(foliounkid: string): Promise<OrderRecord | OrderRecord[]> {
     await this.checkSynchronised(foliounkid);
-    await this.transactionLockService.canContinueNetLock(foliounkid);
-    return this.getUnlessVoided(foliounkid);
+    return this.transactionLockService.readWhenFree(foliounkid, () => this.getUnlessVoided(foliounkid));
   }
 
   /** A list may still show what another terminal has voided, split or merged since. It hears of that, too. */

@@ -4,11 +4,13 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 
 export type Reversal = 'refund' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
-/** The one posting that is remembered with them: the synchronisation may send it from another copy. */
-type Remembered = Reversal | 'accountpayment';
+/** The postings that are remembered with them: they go out before their order, which may then be refused. */
+type Remembered = Reversal | 'accountcharge' | 'accountpayment';
 
 /** A retry follows within the day; older entries only fill the store. */
 const REMEMBERED = 500;
+/** No answer has come, and nobody has been told of that. */
+const ON_ITS_WAY = '?';
 
 /** A payment line, or what else a hotel knows by an id. */
 interface Reversed {
@@ -25,18 +27,21 @@ const keyOf = (kind: Remembered, payment: Reversed) => `${kind} ${payment.hash_c
 export class Reversals {
   private readonly storage = inject(StorageService);
 
-  isDone(kind: Reversal, payment: Reversed): boolean {
+  isDone(kind: Remembered, payment: Reversed): boolean {
     return this.answerTo(kind, payment) !== undefined;
   }
 
-  /** Undefined while it has not been carried out. */
-  answerTo(kind: Remembered, payment: Reversed): string | undefined {
-    const key = keyOf(kind, payment);
-    return this.done.find((entry) => entry.startsWith(key))?.slice(key.length);
+  remember(kind: Remembered, payment: Reversed, answer = ''): void {
+    this.forget(kind, payment);
+    this.storage.add('reversed-payments', [...this.done, keyOf(kind, payment) + answer].slice(-REMEMBERED));
   }
 
-  remember(kind: Remembered, payment: Reversed, answer = ''): void {
-    this.storage.add('reversed-payments', [...this.done, keyOf(kind, payment) + answer].slice(-REMEMBERED));
+  forget(kind: Remembered, payment: Reversed): void {
+    const key = keyOf(kind, payment);
+    this.storage.add(
+      'reversed-payments',
+      this.done.filter((entry) => !entry.startsWith(key)),
+    );
   }
 
   /** A request without an answer counts as carried out, and is refused with a sentence that says so. */
@@ -53,6 +58,35 @@ export class Reversals {
       this.remember(kind, payment);
       throw new Refusal(sentence, error);
     }
+  }
+
+  /**
+   * The same for what gets an answer that must be kept, and is noted before it leaves: after a reload, too, the first
+   * attempt is refused with that sentence. Gives the answer to whichever request was carried out, '' if none came.
+   */
+  async once(kind: Remembered, payment: Reversed, send: () => Promise<string>): Promise<string> {
+    const earlier = this.answerTo(kind, payment);
+    if (earlier === ON_ITS_WAY) {
+      this.remember(kind, payment);
+      throw new Refusal(text('payment.lbl_reversal_unanswered'));
+    }
+    if (earlier !== undefined) return earlier;
+    this.remember(kind, payment, ON_ITS_WAY);
+    await this.storage.flush();
+    try {
+      const answer = await this.neverTwice(kind, payment, send());
+      this.remember(kind, payment, answer);
+      return answer;
+    } catch (failure) {
+      if (this.answerTo(kind, payment) === ON_ITS_WAY) this.forget(kind, payment);
+      throw failure;
+    }
+  }
+
+  /** Undefined while it has not been carried out. */
+  private answerTo(kind: Remembered, payment: Reversed): string | undefined {
+    const key = keyOf(kind, payment);
+    return this.done.find((entry) => entry.startsWith(key))?.slice(key.length);
   }
 
   private get done(): string[] {

@@ -1,12 +1,14 @@
 import { describe, expect, it } from 'vitest';
+import { utcDateTimeText } from '../../core/dates/date-forms.ts';
 import { DiscountCalculator } from '../engine/discount-calculator.ts';
 import type { ModifierLine, OrderHeader, OrderItemLine } from '../engine/order-record.ts';
 import { OrderTotalsCalculator } from '../engine/order-totals.ts';
 import { chargeOf, discountOf, orderOf, testMaster } from '../engine/testing/master.fixture.ts';
 import { AFTER_HOURS, isPastDayCloseHours } from './day-close.rules.ts';
+import { asksAboutGuest } from './guest-form.rules.ts';
 import { barOrderOf, markedAsSaved } from './save.rules.ts';
 import { additionalInfoFault, creditLeftIfExceeded } from './tender.rules.ts';
-import { mayVoid } from './void.rules.ts';
+import { mayVoid, stillMade } from './void.rules.ts';
 
 describe('the bar controller', () => {
   const line = (oldquantity: number, quantity: number, modifier: Partial<ModifierLine>[] = []) =>
@@ -83,6 +85,23 @@ describe('the right to void', () => {
   });
 });
 
+it.each([
+  ['20:10:00', '2026-01-02 20:10:00', '20:40:00', true],
+  ['20:10:00', '2026-01-02 20:10:00', '21:20:00', false],
+  ['20:10:00, on the next working day', '2026-01-03 20:10:00', '20:40:00', true],
+  ['23:50:00, before midnight', '2026-01-01 23:50:00', '00:20:00', true],
+  ['an unknown time', '', '20:40:00', true],
+  ['20:30:00, yesterday', '2026-01-01 20:30:00', '20:40:00', false, '2026-01-01 20:30:00'],
+])('the kitchen may still make a dish of %s at %3$s: %4$s', (_, order_time, time, expected, changed?) => {
+  const now = new Date(`2026-01-02T${time}`);
+  const updated_at = utcDateTimeText(changed ? new Date(changed) : now);
+  const order = orderOf({
+    guestdata: { updated_at } as OrderHeader,
+    orderdata: [{ order_time, modified_time: '' } as OrderItemLine],
+  });
+  expect(stillMade(order, now)).toHaveLength(expected ? 1 : 0);
+});
+
 describe('the allowed hours', () => {
   const general = {
     activatedayclose: '1',
@@ -104,6 +123,20 @@ describe('the allowed hours', () => {
   ] as const)('with %j for "%s" are over: %s', (changes, operation, over) => {
     expect(isPastDayCloseHours({ ...general, ...changes }, operation)).toBe(over);
   });
+});
+
+it.each([
+  [1, { paxwise: '1' }, true],
+  [1, { city: '1', guestname: '0' }, false],
+  [2, { paxwise: '1', partytype: '1', guestinfoonsettlement: '1' }, false],
+  [2, { guestname: '1' }, true],
+  [3, {}, true],
+  [4, {}, false],
+  [4, { paxwise: '1' }, false],
+  [4, { mobile: '1' }, true],
+  [5, {}, true],
+])('order type %i with %j has questions about the guest: %s', (orderType, config, expected) => {
+  expect(asksAboutGuest({ orderType, config })).toBe(expected);
 });
 
 it('counts order discounts and charges as saved after an offline save, so that taking them off is a void', () => {

@@ -9,9 +9,11 @@ import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
+import { OrderItemModel } from '../engine/order-item-model.ts';
 import { type OrderDiscountLine, type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
 import { OrderPrinter } from '../ports.ts';
+import { storedMaster } from '../stored-master.ts';
 import {
   closeTill,
   fault,
@@ -25,6 +27,7 @@ import { selected } from './voiding.fixture.ts';
 
 /** The browser itself sends a request again when its connection was cut, so three faults aren't enough. */
 const cutOff = (kind: string) => fault('order/save', kind, { times: 99 });
+const model = new OrderItemModel(storedMaster);
 const reconnect = () => demo('faults', undefined, 'DELETE');
 
 afterEach(closeTill);
@@ -70,6 +73,23 @@ describe('saving online', () => {
     expect(await till.orderOp.finishOrder([till.pay(old)])).toMatchObject({ status: 'orderchanged' });
     expect(till.printed).toEqual([]);
     expect(await foliosOf(old)).toMatchObject([{ state: 'running', orderdata: { length: 2 } }]);
+  });
+
+  it.each<[string, (till: Till, order: OrderRecord) => OrderRecord]>([
+    ['a dish', (till, order) => till.addLine(order)],
+    ['one more of a dish', (_, order) => (model.addQuantity(order.orderdata[0], 1), order)],
+    ['a payment', (till, order) => till.pay(order)],
+  ])('has %s saved that the browser sends twice, unseen', async (_, change) => {
+    const till = await Till.open();
+    const order = change(till, await till.save(await till.take()));
+    order.guestdata.modified_datetime = '2026-01-01 12:00:01';
+    await fault('order/save', 'twice');
+    const { orderdata, paymentdata } = await till.save(order);
+    expect(orderdata.map(({ quantity }) => quantity)).toEqual(
+      order.orderdata.map(({ quantity }) => quantity),
+    );
+    expect(paymentdata).toHaveLength(order.paymentdata.length);
+    expect(await till.database.countWaitingOrders()).toBe(0);
   });
 
   it('does not take an order whose only payment is void for settled', async () => {
@@ -165,6 +185,8 @@ describe('saving online', () => {
     const [absorbed, target] = [await till.save(await till.take()), await till.save(await till.take())];
     absorbed.guestdata.updated = -1;
     const key = absorbed.guestdata.guestunkid;
+    // The browser's repeat is refused, as the orders are merged by then.
+    await fault('order/save_splite_merge_transfer', 'twice');
     await till.orderOp.saveSpliteMergeTransfer(
       { [key]: absorbed, [target.guestdata.guestunkid]: till.addLine(target) },
       'MERGE',
@@ -404,11 +426,12 @@ describe('without a network', () => {
     const till = await Till.open();
     const order = await till.take();
     till.setOnline(false);
+    await fault('/torv', 'lose-request', { times: 3 });
     await expect(till.save(order)).rejects.toMatchObject({
       message: 'You need an internet connection to perform this operation.',
     });
 
-    till.setOnline(true);
+    // The line is back, though no ping has told so yet.
     await cutOff('lose-request');
     await expect(till.save(order)).rejects.toMatchObject({
       message: expect.stringMatching(/has not got this/) as string,

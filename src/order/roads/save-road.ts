@@ -1,18 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
+import { isAccepted, isUnanswered, mayHaveArrived, Refusal } from '../../core/api/refusal.ts';
 import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
-import {
-  holdsAllNew,
-  holdsTheSame,
-  MAY_HAVE_ARRIVED,
-  showsArrival,
-  unansweredNote,
-} from '../../core/sync/push-notes.ts';
+import { MAY_HAVE_ARRIVED, unansweredNote } from '../../core/sync/push-notes.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -23,6 +17,7 @@ import {
   type RegroupOperation,
   type SavedOrders,
 } from '../api/order-api.service.ts';
+import { arrivalOf } from '../engine/arrival.ts';
 import { isClosed } from '../engine/is-settled.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { isVoidedNow } from '../engine/settlement/voided-payments.ts';
@@ -88,8 +83,12 @@ export class SaveRoad {
   async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
     if (!this.internetService.online) throw new Refusal(NEEDS_INTERNET);
     const sending = new SureSending(
-      async (sent: OrderMap): Promise<SavedOrders> =>
-        this.dayCloseGate.accepted(await this.orderApiService.saveSpliteMergeTransfer(sent, operation)),
+      async (sent: OrderMap): Promise<SavedOrders> => {
+        const reply = await this.orderApiService.saveSpliteMergeTransfer(sent, operation);
+        // The refusal may be about a repeat, which browsers send by themselves.
+        const stored = !isAccepted(reply) && (await this.findRegrouped(Object.values(sent)));
+        return stored || this.dayCloseGate.accepted(reply);
+      },
       (sent) => this.findRegrouped(Object.values(sent)),
     );
     // Without an answer, nobody may open them offline and be paid for what is on other orders by now.
@@ -113,15 +112,21 @@ export class SaveRoad {
   }
 
   private async save(order: OrderRecord): Promise<SaveResult> {
-    const result = await this.store(order);
+    const result = await this.store(order).catch(async (failure: unknown) => {
+      if (!mayHaveArrived(failure)) await this.hotelStep.afterRefusal(order);
+      throw failure;
+    });
     if (result.status === 'success') this.roomVoids.tellOfStandingCharges([order], isVoidedNow);
     else result.arrived ??= await this.earlierSaves.keptUnheard(order);
+    if (result.status === 'orderchanged' && !result.arrived) await this.hotelStep.afterRefusal(order);
     return result;
   }
 
   private async store(order: OrderRecord): Promise<SaveResult> {
     checkTotal(order);
     order.menuitemstockisactive = this.common.menuitemstockisactive();
+    // There the order can't wait on the device for the next ping.
+    if (AppPlatform.isWeb && !this.internetService.online) await this.internetService.pingServer();
     // A posting that gets no answer can't be sent again, so none is tried on a line that is known to be dead.
     const hotelPending = concernsHotel(order) && !this.internetService.online;
     if (this.internetService.isInternetConnected() && !hotelPending) return this.saveOnline(order);
@@ -140,34 +145,48 @@ export class SaveRoad {
       arrived = await this.earlierSaves.prepare(sent);
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
     } catch (error) {
-      if (isUnanswered(error)) return this.saveUnanswered(sent, error);
+      if (isUnanswered(error)) return this.saveUnanswered(order, sent, error);
       throw error;
     }
     this.followUps.updateSequenceNo();
-    if (reply.status === 'orderchanged' && sent.unsynced) return this.saveByMerging(sent);
-    if (reply.status === 'orderchanged') return { ...reply, status: 'orderchanged', arrived };
+    if (reply.status === 'orderchanged') {
+      // Perhaps by this very save: browsers repeat a request by themselves, unseen.
+      const copy = await this.copyOf(sent);
+      if (arrivalOf(order, copy) === 'yes') return this.stored(sent, copy!);
+      return sent.unsynced ? this.saveByMerging(sent) : { ...reply, status: 'orderchanged', arrived };
+    }
     this.dayCloseGate.accepted(reply);
 
     const foliounkid = String(reply.foliounkid);
-    const data = await this.afterSave(sent, foliounkid, reply.stockitem);
+    const copy = await this.orderApiService.getOrderData(foliounkid).catch(this.failures.log);
+    const data = await this.afterSave(sent, foliounkid, copy, reply.stockitem);
     return { ...reply, status: 'success', foliounkid, data };
   }
 
   /** The save may or may not have arrived; the synchronisation looks before it sends. */
-  private async saveUnanswered(sent: OrderRecord, error: unknown): Promise<SaveResult> {
+  private async saveUnanswered(order: OrderRecord, sent: OrderRecord, error: unknown): Promise<SaveResult> {
     this.internetService.pingServer().catch(this.failures.log);
-    if (!AppPlatform.isWeb) return this.saveOnDevice({ ...sent, pushed: unansweredNote(sent) });
+    if (!AppPlatform.isWeb) return this.saveOnDevice({ ...sent, pushed: unansweredNote(sent) }, error);
     // Here nothing could look later.
-    const [copy] = await this.storedCopies.of([sent]).catch(() => {
-      throw new Refusal(text('order.lbl_save_unanswered'), error);
-    });
-    if (!copy || !(showsArrival(copy, sent) || holdsAllNew(copy, sent))) {
-      // A change that added nothing, such as a quantity, has no mark of its own.
-      const mayBeIt = !!copy && holdsTheSame(copy, sent);
-      throw new Refusal(text(mayBeIt ? 'order.lbl_save_unanswered' : 'order.lbl_save_not_arrived'));
-    }
+    const copy = await this.copyOf(sent, error);
+    const arrival = arrivalOf(order, copy);
+    if (arrival === 'yes') return this.stored(sent, copy!);
+    throw new Refusal(text(arrival === 'no' ? 'order.lbl_save_not_arrived' : 'order.lbl_save_unanswered'));
+  }
+
+  /** The back office's. Without it nobody knows whether the order has been saved, and the next attempt looks again. */
+  private async copyOf(sent: OrderRecord, unanswered?: unknown): Promise<OrderRecord | undefined> {
+    const [copy] = await this.internetService
+      .whileReachable((signal) => this.storedCopies.of([sent], signal))
+      .catch((error: unknown) => {
+        throw new Refusal(text('order.lbl_save_unanswered'), unanswered ?? error);
+      });
+    return copy;
+  }
+
+  private async stored(sent: OrderRecord, copy: OrderRecord): Promise<SaveResult> {
     const foliounkid = copy.guestdata.foliounkid!;
-    return { status: 'success', foliounkid, data: await this.afterSave(sent, foliounkid) };
+    return { status: 'success', foliounkid, data: await this.afterSave(sent, foliounkid, copy) };
   }
 
   /** What the back office would have answered, if it holds all of the orders as they were sent. */
@@ -176,7 +195,7 @@ export class SaveRoad {
     const isStored = (order: OrderRecord, index: number) => {
       const copy = copies[index];
       if (order.guestdata.updated === ABSORBED) return !copy || !!copy.guestdata.isvoid;
-      return !!copy && holdsTheSame(copy, order);
+      return arrivalOf(order, copy) !== 'no';
     };
     if (!orders.every(isStored)) return false;
     const saved_orders = copies.map((copy, index) => ({
@@ -200,8 +219,12 @@ export class SaveRoad {
   }
 
   /** The order is safe by now, so nothing in here may make the save look failed. */
-  private async afterSave(sent: OrderRecord, foliounkid: string, stock?: MenuStock[]): Promise<OrderRecord> {
-    const copy = await this.orderApiService.getOrderData(foliounkid).catch(this.failures.log);
+  private async afterSave(
+    sent: OrderRecord,
+    foliounkid: string,
+    copy: OrderRecord | undefined,
+    stock?: MenuStock[],
+  ): Promise<OrderRecord> {
     const saved = copy ?? {
       ...markedAsSaved({ ...sent, guestdata: { ...sent.guestdata, foliounkid } }),
       // Its new parts have yet to learn their ids.
@@ -215,7 +238,7 @@ export class SaveRoad {
       () => this.followUps.sendToBarController(sent),
       () => this.followUps.announceTables([sent]),
       () => sent.ispmsactive && this.accountPostings.reportReceipt(payments[0], saved.guestdata),
-      () => this.followUps.updateMenuItemStock(stock),
+      () => this.followUps.updateMenuItemStock(stock, sent),
       () => this.tellGuest(sent, saved),
       () => this.followUps.cldOrderStatusUpdate(sent, copy),
     );
@@ -233,13 +256,13 @@ export class SaveRoad {
     }
   }
 
-  private async saveOnDevice(order: OrderRecord): Promise<SaveResult> {
+  private async saveOnDevice(order: OrderRecord, unanswered?: unknown): Promise<SaveResult> {
     const saved = { ...markedAsSaved(order), unsynced: true };
     const isStored = await this.databaseService
       .saveOrder(saved.guestdata.guestunkid, saved)
       .catch((error: unknown) => {
         this.failures.log(error);
-        throw new Refusal(text('order.lbl_storage_full'));
+        throw new Refusal(text('order.lbl_storage_full'), unanswered);
       });
     if (!isStored) return { status: 'orderchanged' };
     this.failures.onlyLog(

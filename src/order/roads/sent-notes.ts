@@ -45,6 +45,8 @@ export class SentNotes<Sent> {
   private readonly common = new Common();
   private readonly key: NoteKey;
   private readonly settleOne: (sent: Sent, id: string) => Promise<boolean>;
+  /** When this page began them, by a clock that nobody sets. */
+  private readonly begun = new Map<string, number>();
   /** What this page is sending or following up at the moment. */
   private readonly underWay = new Set<string>();
   private settling: Promise<void> = Promise.resolve();
@@ -64,6 +66,7 @@ export class SentNotes<Sent> {
   async begin(id: string, sent: Sent): Promise<void> {
     void claimTab(THIS_TAB);
     this.underWay.add(id);
+    this.begun.set(id, performance.now());
     this.write({ id, sent, outletunkid: this.common.getOutletID(), tab: THIS_TAB, at: Date.now() });
     await this.storage.flush();
   }
@@ -114,7 +117,7 @@ export class SentNotes<Sent> {
     if (!note) return;
     const isSettled = await this.settleOne(note.sent, id).catch(this.failures.log);
     const isTaken = this.all.find((one) => one.id === id)?.at !== note.at;
-    const isLost = isSettled === false && Date.now() - note.at > MAY_ARRIVE_MS;
+    const isLost = isSettled === false && this.ageOf(note) > MAY_ARRIVE_MS;
     if (!isTaken && (isSettled || isLost)) this.end(id);
   }
 
@@ -139,6 +142,12 @@ export class SentNotes<Sent> {
 
   private get all(): SentNote<Sent>[] {
     const notes = (this.storage.read(this.key) ?? []) as SentNote<Sent>[];
-    return notes.filter(({ at }) => Date.now() - at < OWED_FOR_MS);
+    return notes.filter((note) => this.ageOf(note) < OWED_FOR_MS);
+  }
+
+  /** In milliseconds. */
+  private ageOf({ id, at }: SentNote): number {
+    const begun = this.begun.get(id);
+    return begun === undefined ? Date.now() - at : performance.now() - begun;
   }
 }

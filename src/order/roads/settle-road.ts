@@ -15,7 +15,7 @@ import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { OrderPrinter, type SettlementResult } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FollowUps } from './follow-ups.ts';
-import { OwedReceipts } from './owed-receipts.ts';
+import { OwedReceipts, type Receipt } from './owed-receipts.ts';
 import { RecallRoad } from './recall-road.ts';
 import { SaveRoad } from './save-road.ts';
 
@@ -36,14 +36,20 @@ export class SettleRoad {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  /** True after a settle, false when the dialog changed nothing; rejects false once the user is told. */
-  async settleOrder(result: SettlementResult | null | undefined, guestunkid: string): Promise<boolean> {
+  /**
+   * True after a settle, false when the dialog changed nothing; rejects false once the user is told.
+   * `printBySwitch` obeys the terminal's print-on-settle, too.
+   */
+  async settleOrder(
+    result: SettlementResult | null | undefined,
+    guestunkid: string,
+    printBySwitch = false,
+  ): Promise<boolean> {
     if (result?.action !== 'CHANGE' && result?.action !== 'POSTING-DONE') return false;
-    const print = (foliounkid?: string) => this.printOrdAfterSave(foliounkid, guestunkid);
-    if (result.action === 'CHANGE') {
-      const save = () => this.save(result.data);
-      await (result.settleOrderWithPrint ? this.owedReceipts.sendNoted(result.data, save, print) : save());
-    } else if (result.settleOrderWithPrint) void print(result.data.guestdata.foliounkid);
+    const { data, settleOrderWithPrint } = result;
+    const bySwitch = printBySwitch ? 'by switch' : 'none';
+    if (result.action === 'CHANGE') await this.save(data, settleOrderWithPrint ? 'wanted' : bySwitch);
+    else if (settleOrderWithPrint) void this.printOrdAfterSave(data.guestdata.foliounkid, guestunkid);
     return true;
   }
 
@@ -78,8 +84,10 @@ export class SettleRoad {
     type: Pick<PaymentLine, 'linkmasterunkid'>,
   ): Promise<SavedOrders> {
     if (!this.internetService.online) throw this.failures.noInternet();
+    const settlement = { orders: Object.values(orders), receipt: 'none' } as const;
+    const send = () => this.orderApiService.syncMultipleOrder(orders).then(accepted);
     const reply = await this.loader
-      .during(() => this.orderApiService.syncMultipleOrder(orders).then(accepted))
+      .during(() => this.owedReceipts.sendNoted(settlement, send))
       .catch((error: unknown) => Promise.reject(error instanceof RequestError ? undefined : error));
     await this.followMultiSettle(foliounkids, type);
     return reply;
@@ -90,18 +98,27 @@ export class SettleRoad {
     // Left on the device, they could be paid again as soon as the network goes.
     await this.followUps.removeLocalOrders(foliounkids.split(',')).catch(this.failures.log);
     this.tellSettled(foliounkids).catch(this.failures.log);
+    void this.owedReceipts.settle();
     this.followUps.openCashDrawer([type]);
   }
 
-  /** Gives the order's back-office id, which is empty after an offline save. */
-  private async save(order: OrderRecord): Promise<string> {
+  /** Shows nothing, and rejects for whatever reason the order isn't saved. */
+  async saveSettled(order: OrderRecord, receipt: Receipt = 'none'): Promise<void> {
     order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
-    try {
-      const result = await this.loader.during(() => this.saveRoad.finishOrder(order));
+    const save = async () => {
+      const result = await this.saveRoad.finishOrder(order);
       if (result.status !== 'success') throw new Refusal(messageOf(result), result);
+      return result.data;
+    };
+    const print = (saved: OrderRecord) => this.owedReceipts.print(saved, receipt);
+    await this.loader.during(() => this.owedReceipts.sendNoted({ orders: [order], receipt }, save, print));
+  }
+
+  private async save(order: OrderRecord, receipt: Receipt): Promise<void> {
+    try {
+      await this.saveSettled(order, receipt);
       const isPaid = nothingDue(order, this.common.getCurDigitsAfterDecimal());
       this.zqAlert.showNotification(`Successfully ${isPaid ? 'settled' : 'saved'} the order!`);
-      return result.foliounkid;
     } catch (failure) {
       this.failures.reportUnsaved(failure);
       throw false;

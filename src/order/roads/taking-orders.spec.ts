@@ -67,7 +67,13 @@ it('uploads the reason of an order cancelled offline with the next synchronisati
 
 it('keeps one menu layout: the last that the back office took, or that was chosen offline', async () => {
   const layouts = () => new Common().getTerminalConfig().jsondata?.match(/"column":\d/g);
+  const { terminalunkid } = new Common().getTerminalConfig();
+  const addedElsewhere = { devicetype: 'KOTPRINTER', devicename: 'Bar' };
+  await demo('table/terminal', { where: { terminalunkid }, set: { devicelist: [addedElsewhere] } });
   await till.orderOp.saveMenuDisplayConfig({ column: 3 });
+  expect(await demo(`table/terminal?terminalunkid=${terminalunkid}`)).toMatchObject([
+    { devicelist: [addedElsewhere, { displaySetting: { column: 3 } }] },
+  ]);
   await refuseOnce('terminal/edit', 'No');
   await till.orderOp.saveMenuDisplayConfig({ column: 4 });
   expect(layouts()).toEqual(['"column":3']);

@@ -8,7 +8,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { Privilege } from '../../core/privileges.ts';
 import type { LedgerAccount } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isOn, sameId } from '../../core/records/values.ts';
+import { isEmpty, isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -16,7 +16,9 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 import { AccountLookupService } from '../api/account-lookup.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { num } from '../engine/amounts.ts';
-import type { StoredTotals } from '../engine/order-record.ts';
+import type { OrderTypeName, StoredTotals } from '../engine/order-record.ts';
+import { orderTypeKey } from '../engine/order-types.ts';
+import { TenderOffer } from '../engine/settlement/tenders.ts';
 import { Failures } from '../../ui/failures.ts';
 import {
   additionalInfoFault,
@@ -41,6 +43,20 @@ export class TenderChecks {
   private readonly modalCtrl = inject(ModalService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
+
+  /** What may pay an order of that type here, or orders of all of these types together. */
+  offerFor(...orderTypes: OrderTypeName[]): TenderOffer {
+    const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
+    const settings = orderTypes.map((type) => this.common.getOutletConfig(orderTypeKey(type)) ?? {});
+    return new TenderOffer(types, settings, {
+      postsToHotel: this.common.getCompanysetting().pmsEnable !== 'NO',
+    });
+  }
+
+  /** One hotel system also wants to hear of an order that costs nothing. */
+  isPostedForFree({ finalTotal }: Pick<StoredTotals, 'finalTotal'>): boolean {
+    return finalTotal === 0 && this.common.isPMSActive('GUESTLINE');
+  }
 
   canContinueNoCharge(accountId: string): Promise<true> {
     const account = this.storage
@@ -86,8 +102,9 @@ export class TenderChecks {
     return true;
   }
 
-  /** 1 for the right PIN, 0 for a wrong one, -1 when the keypad was closed. */
+  /** 1 for the right PIN or where there is none, 0 for a wrong one, -1 when the keypad was closed. */
   async askCityLedgerPIN(account: Pick<LedgerAccount, 'userpin'>): Promise<1 | 0 | -1> {
+    if (isEmpty(account.userpin)) return 1;
     const keypad = {
       title: 'PIN',
       action: 'pin',

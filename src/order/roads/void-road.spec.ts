@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { EventBus } from '../../core/event-bus.ts';
-import { FiscalVouchers } from '../../core/sync/fiscal-vouchers.ts';
 import { demo } from '../../testing/back-office.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
 import type { GatewayRequestBody } from '../../services/settlement/payment-gateway.service.ts';
 import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { FiscalPrinters } from '../ports.ts';
 import { chooseReason, selected, voidOrders } from './voiding.fixture.ts';
 
 const REFUND = 'order/voidonlinepgorder';
@@ -29,9 +29,13 @@ describe('voiding orders', () => {
     await expect.poll(guestMessages).toEqual(['ONORDERPLACEMENT', 'ONVOIDORDER']);
   });
 
-  it("writes a settled order off in the manager's name, without a kitchen ticket", async () => {
+  it.each([
+    ['and the kitchen hears of it, as it may still be cooking', {}, ['voidOrder', 'kot', 'checker']],
+    ['without a ticket for what was eaten long ago', { updated_at: '2020-01-01 12:00:00' }, ['voidOrder']],
+  ])("writes a settled order off in the manager's name, %s", async (_, guestdata, printed) => {
     const till = await Till.open('cashier');
     const order = await till.save(till.pay(await till.take(), 'CARD'));
+    await demo('table/folio', { where: { foliounkid: order.guestdata.foliounkid }, set: { guestdata } });
     const voiding = till.orderOp.initVoidOrder([selected(order)]);
     await answer('Void or wastage', 'Wastage');
     await approveAsManager();
@@ -40,7 +44,7 @@ describe('voiding orders', () => {
 
     const [manager] = await demo<{ userunkid: string }[]>('table/user?username=manager');
     expect(await foliosOf(order)).toMatchObject([{ state: 'wastage', voided: { user: manager.userunkid } }]);
-    expect(till.printed).toEqual(['voidOrder']);
+    expect(till.printed).toEqual(printed);
   });
 
   it('leaves alone what another terminal has settled since the list was read', async () => {
@@ -82,12 +86,29 @@ describe('voiding orders', () => {
       rejected: { message: expect.stringContaining('whether this order was voided') as string },
     });
     till.setOnline(true);
+    // Nor does it grow old when the device's clock is put right.
+    const now = Date.now();
+    const clock = vi.spyOn(Date, 'now').mockImplementation(() => now + 13 * 3_600_000);
     TestBed.inject(EventBus).publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
     await expect.poll(() => till.printed).toHaveLength(6);
+    clock.mockRestore();
     expect(await requestsTo('order/void')).toHaveLength(2);
     await expect
       .poll(guestMessages)
       .toEqual(['ONORDERPLACEMENT', 'ONORDERPLACEMENT', 'ONVOIDORDER', 'ONVOIDORDER']);
+  });
+
+  it('lets no void leave before it is noted on the disk, or a crash would keep it from the kitchen', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    let written = (): void => undefined;
+    vi.spyOn(till.storage, 'flush').mockReturnValue(new Promise((resolve) => (written = resolve)));
+    const voiding = voidOrders(till, [order]);
+    await expect.poll(() => till.storage.read('pendingVoids')).toHaveLength(1);
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(await requestsTo('order/void')).toEqual([]);
+    written();
+    expect(await voiding).toEqual({ result: true });
   });
 
   it('takes the refusal of a repeat, which the browser has sent unseen, for no refusal', async () => {
@@ -149,14 +170,13 @@ describe('card refunds', () => {
 
   it('leaves out an order with one failed refund, and never refunds a payment twice', async () => {
     const fiscalVoids: unknown[] = [];
-    const fiscalPrinter: FiscalVouchers = {
-      setFiscalData: () => undefined,
+    const fiscalPrinter: FiscalPrinters = {
       callingFun: ({ isVoidRequest, guestdata }) => {
         if (isVoidRequest) fiscalVoids.push(guestdata.foliounkid);
         return Promise.resolve({ type: 'Fiscal', data: null });
       },
     };
-    const till = await Till.open('manager', [{ provide: FiscalVouchers, useValue: fiscalPrinter }]);
+    const till = await Till.open('manager', [{ provide: FiscalPrinters, useValue: fiscalPrinter }]);
     till.storage.add('APP_terminalMapping', [{ devicetype: 'FISCALPRINTER' }]);
     const halfPaid = till.pay(await till.take(), 'CARD', { ...BY_GATEWAY, amount: 10 });
     const twoCards = await till.save(till.pay(halfPaid, 'CARD', BY_GATEWAY));

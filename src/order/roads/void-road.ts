@@ -12,6 +12,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
+import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -30,6 +31,7 @@ const folioList = (orders: { foliounkid?: string }[]) => orders.map((order) => o
 export class VoidRoad {
   private readonly storage = inject(StorageService);
   private readonly orderApiService = inject(OrderApiService);
+  private readonly transactionLockService = inject(TransactionLockService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
@@ -99,8 +101,9 @@ export class VoidRoad {
     const lock = await this.loader.during(() => this.orderApiService.checkIsGuestLock(folioList(selected)));
     accepted(lock, 'Success');
     // Nobody may take the lock over for a void.
-    if (lock.data?.islock === 'true')
-      throw this.warning("Can't continue, Transaction(s) in use by another user.");
+    if (lock.data?.islock !== 'true') return;
+    const names = await this.transactionLockService.namesInUse(folioList(selected));
+    throw this.warning(`${names} Can't continue, Transaction(s) in use by another user.`.trim());
   }
 
   private async askKind(): Promise<VoidKind> {

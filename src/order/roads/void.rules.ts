@@ -1,6 +1,8 @@
 import { Privilege } from '../../core/privileges.ts';
+import { readDate, readUtc } from '../../core/dates/date-forms.ts';
+import { OWED_FOR_MS } from '../engine/kitchen.ts';
 import { isLive } from '../engine/line-facts.ts';
-import type { OrderRecord } from '../engine/order-record.ts';
+import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 
 /** A row of an order list that is to be voided. */
 export interface SelectedOrder {
@@ -32,4 +34,17 @@ export function voidTicketOf(
     if (line.canPrintVoidKOT) line.reason = stamp.reasonunkid;
   }
   return copy;
+}
+
+const DAY_MS = 24 * 60 * 60_000;
+
+/**
+ * What the kitchen may still be making of an order that nobody owes anything for: what it has heard of within the hour.
+ * The lines have working date-times, of which only the time of day can be trusted: the day may have been closed since.
+ */
+export function stillMade({ guestdata, orderdata }: OrderRecord, now = new Date()): OrderItemLine[] {
+  if (now.getTime() - readUtc(guestdata.updated_at).getTime() > OWED_FOR_MS) return [];
+  const ageOf = ({ modified_time, order_time }: OrderItemLine) =>
+    (now.getTime() - readDate(modified_time || order_time).getTime()) % DAY_MS;
+  return orderdata.filter((line) => !((ageOf(line) + DAY_MS) % DAY_MS > OWED_FOR_MS));
 }

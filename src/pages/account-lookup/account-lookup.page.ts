@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { accepted } from '../../core/api/refusal.ts';
-import { dateText } from '../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
@@ -18,11 +18,11 @@ import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { type Page, PagedList } from '../../ui/lists/paged-list.ts';
 import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
 
-const COLUMNS: [keyof CityLedgerAccount, TextKey][] = [
+const COLUMNS: [field: keyof CityLedgerAccount, header: TextKey, onPhone?: 'away'][] = [
   ['city', 'accountlookup.lbl_city'],
-  ['country', 'accountlookup.lbl_country'],
+  ['country', 'accountlookup.lbl_country', 'away'],
   ['mobile', 'accountlookup.lbl_mobile'],
-  ['email', 'accountlookup.lbl_email'],
+  ['email', 'accountlookup.lbl_email', 'away'],
 ];
 const SEARCHED = ['name', ...COLUMNS.map(([field]) => field), 'openingbal'];
 
@@ -52,7 +52,7 @@ export class AccountLookupPage implements OnInit {
 
   protected readonly columns = COLUMNS;
   protected readonly list = new PagedList({
-    filter: { startdate: dateText(new Date()), format: 'Y-m-d' as const },
+    filter: { startdate: DateTimeUtil.ledgerDay(), format: 'Y-m-d' as const },
     pageSize: Infinity,
     read: () => this.LoadAccountLookupList(),
     onFailure: new Failures('ACCOUNTLOOKUP').log,

@@ -1,12 +1,13 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { messageOf, Refusal } from '../../core/api/refusal.ts';
+import { mayHaveArrived, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { Currency, LedgerAccount, PaymentTypeRecord } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isEmpty, isNonZero, isOn, sameId } from '../../core/records/values.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
 import {
   type BulkOrder,
   bulkRequest,
@@ -15,8 +16,15 @@ import {
   totalDue,
 } from '../../order/engine/settlement/bulk-payment.ts';
 import { hasRates, inCoins, toOtherCurrency } from '../../order/engine/settlement/exchange.ts';
-import { kindOf } from '../../order/engine/settlement/tenders.ts';
+import { Settlement } from '../../order/engine/settlement/settlement.ts';
+import {
+  isMereLine,
+  takesOnlyPostings,
+  type TenderKind,
+  tenderOfAccount,
+} from '../../order/engine/settlement/tenders.ts';
 import { FollowUps } from '../../order/roads/follow-ups.ts';
+import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
 import { RecallRoad } from '../../order/roads/recall-road.ts';
 import { SettleRoad } from '../../order/roads/settle-road.ts';
 import { TenderChecks } from '../../order/roads/tender-checks.ts';
@@ -79,11 +87,14 @@ const idsOf = (orders: BulkOrder[]) => orders.map((order) => order.foliounkid).j
 })
 export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implements OnInit {
   bulkOrders: BulkOrder[] = [];
+  /** The same as the back office has them. */
+  orders: OrderRecord[] = [];
 
   private readonly storage = inject(StorageService);
   private readonly orderApiService = inject(OrderApiService);
   private readonly followUps = inject(FollowUps);
   private readonly settleRoad = inject(SettleRoad);
+  private readonly accountCharges = inject(AccountCharges);
   private readonly recallRoad = inject(RecallRoad);
   private readonly tenderChecks = inject(TenderChecks);
   private readonly ledgerCredit = inject(LedgerCredit);
@@ -98,9 +109,9 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
   private hasFailed = false;
   private underWay = false;
 
-  protected readonly groups = this.tenderGroups();
+  protected groups: TenderGroup[] = [];
   protected unpaid: BulkOrder[] = [];
-  protected selected = this.groups.map((group) => ({ group, row: group.rows[0] })).at(0);
+  protected selected?: { group: TenderGroup; row: TenderRow };
   protected currency?: Currency = this.currencyList.find((currency) => isOn(currency.isbasecurrency));
 
   protected get totalAmount(): number {
@@ -114,6 +125,8 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
 
   ngOnInit(): void {
     this.unpaid = this.bulkOrders;
+    this.groups = this.tenderGroups();
+    this.selected = this.groups.map((group) => ({ group, row: group.rows[0] })).at(0);
   }
 
   protected async openPaymentType(group: TenderGroup): Promise<void> {
@@ -165,7 +178,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     if (!('business_name' in tender)) {
       return unlessDismissed(this.tenderChecks.askAdditionalInfo(tender, tender.paymenttype));
     }
-    const pin = isEmpty(tender.userpin) ? 1 : await this.tenderChecks.askCityLedgerPIN(tender);
+    const pin = await this.tenderChecks.askCityLedgerPIN(tender);
     if (pin === 0) return this.warning('payment.lbl_wrong_pin');
     return pin === 1 && this.ledgerCredit.allows(tender, this.totalAmount);
   }
@@ -174,16 +187,24 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     try {
       const isOwnDoubt = !!this.inDoubt;
       if ((await this.dropPaid()) && !isOwnDoubt) return this.tellPaidElsewhere();
+      // A hotel is told of each payment with all that was sold, so those orders are saved whole.
+      const whole = this.accountCharges.isConfigured && this.paidOrders(tender, currency);
+      if (whole) await unlessDismissed(this.accountCharges.claim(...whole));
       while (this.unpaid.length) {
-        const batch = nextBatch(this.unpaid);
-        const request = bulkRequest(batch, tender, currency, shownTime(), storedMaster);
-        await this.settleRoad
-          .settleMultipleOrders(request, idsOf(batch), tender)
-          .catch((failure: unknown) => {
-            // Unless it was never sent, or answered with a no.
-            if (failure !== false && !(failure instanceof Refusal)) this.inDoubt = tender;
-            throw failure;
-          });
+        const batch = whole ? this.unpaid.slice(0, 1) : nextBatch(this.unpaid);
+        const settling = whole
+          ? this.settleRoad.saveSettled(whole[this.bulkOrders.indexOf(batch[0])])
+          : this.settleRoad.settleMultipleOrders(
+              bulkRequest(batch, tender, currency, shownTime(), storedMaster),
+              idsOf(batch),
+              tender,
+            );
+        await settling.catch((failure: unknown) => {
+          // Unless it was never sent, or answered with a no.
+          const isRefused = failure instanceof Refusal && !mayHaveArrived(failure);
+          if (failure !== false && !isRefused) this.inDoubt = tender;
+          throw failure;
+        });
         this.unpaid = this.unpaid.filter((order) => !batch.includes(order));
       }
     } catch (failure) {
@@ -198,6 +219,18 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     }
     this.leave();
     this.zqAlert.showNotification(text('payment.lbl_settled_successfully'));
+  }
+
+  private paidOrders(tender: BulkTender, currency: Currency): OrderRecord[] {
+    const base = this.currencyList.find(({ isbasecurrency }) => isOn(isbasecurrency)) ?? currency;
+    return this.bulkOrders.map(({ foliounkid }) => {
+      const order = this.orders.find(({ guestdata }) => sameId(guestdata.foliounkid, foliounkid))!;
+      const settlement = new Settlement(structuredClone(order), storedMaster, base);
+      settlement.entry.currencyChange(currency);
+      const taken = 'business_name' in tender ? tenderOfAccount(tender) : tender;
+      settlement.take(settlement.paymentOf(taken, shownTime()));
+      return settlement.order;
+    });
   }
 
   /** A refusal may not say which of the orders has been voided since. */
@@ -224,13 +257,18 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
     return paid.length > 0;
   }
 
+  /** Nothing here could take a surcharge, or wait for a gateway or a hotel. */
   private tenderGroups(): TenderGroup[] {
-    const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
-    const methods = (kind: string) =>
-      types
-        .filter((type) => kindOf(type) === kind && (kind === 'CASH' || !isNonZero(type.cardprocessing)))
+    const headers = this.orders.map(({ guestdata }) => guestdata);
+    if (headers.some(takesOnlyPostings)) return [];
+    const offer = this.tenderChecks.offerFor(...headers.map(({ ordertype }) => ordertype));
+    const methods = (kind: TenderKind) =>
+      offer
+        .methodsOf(kind)
+        .filter(isMereLine)
         .map((record) => ({ id: record.paymenttypeunkid, value: record.paymentmethod, record }));
-    const accounts = (this.storage.read('APP_cityleger') ?? []).map((record) => {
+    const accounts = (offer.offers('CITYLEDGER') && this.storage.read('APP_cityleger')) || [];
+    const accountRows = accounts.map((record) => {
       return { id: record.cfaccountunkid, value: record.business_name, desc: record.name, record };
     });
     const title = 'payment.lbl_select_payment';
@@ -241,7 +279,7 @@ export class BulkSettlementComponent extends Dialog<BulkSettlementResult> implem
         caption: 'front_common.lbl_credit',
         title: 'payment.lbl_select_account',
         icon: 'person-outline',
-        rows: accounts,
+        rows: accountRows,
       },
     ];
     return groups.filter((group) => group.rows.length);

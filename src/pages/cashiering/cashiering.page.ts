@@ -70,7 +70,7 @@ export class CashieringPage implements OnInit {
   private readonly today = dateText(new Date());
   private readonly workingDay = dateText(DateTimeUtil.getWorkingDateTime());
   /** After an early day close, charges and receipts carry tomorrow's date. */
-  protected readonly maxDate = this.workingDay > this.today ? this.workingDay : this.today;
+  protected readonly maxDate = DateTimeUtil.ledgerDay();
   protected readonly columns = COLUMNS;
   protected readonly commentOf = commentOf;
   protected readonly isSelectable = isSelectable;

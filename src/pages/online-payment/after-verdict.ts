@@ -1,9 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { isOn } from '../../core/records/values.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
+import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { type GatewayResult, OrderPrinter } from '../../order/ports.ts';
 import { FiscalStep } from '../../order/roads/fiscal-step.ts';
 import { FollowUps } from '../../order/roads/follow-ups.ts';
+import { HotelStep } from '../../order/roads/hotel/hotel-step.ts';
 import { SaveRoad } from '../../order/roads/save-road.ts';
 import { Failures } from '../../ui/failures.ts';
 
@@ -13,22 +15,27 @@ export class AfterVerdict {
   private readonly orderApiService = inject(OrderApiService);
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly saveRoad = inject(SaveRoad);
+  private readonly hotelStep = inject(HotelStep);
   private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
   private readonly failures = new Failures('SETTLEMENT');
 
-  /** The device's copy is renewed, too: it would look unpaid as soon as the network goes. */
   async paid({ folioUnkId, settleOrderWithPrint }: GatewayResult): Promise<void> {
     if (!folioUnkId) return;
-    const order = await this.orderApiService.getOrderData(String(folioUnkId));
+    const paid = await this.orderApiService.getOrderData(String(folioUnkId));
+    this.announce(paid);
+    const told = await this.hotelStep.afterGateway(paid).catch(this.failures.log);
+    if (told) this.announce(told);
+    const order = told ?? paid;
+    await this.fiscalStep.afterSave(order);
+    if (isOn(settleOrderWithPrint)) this.orderPrinter.printingWrapper('settleOrder', order, true);
+  }
+
+  /** The device's copy is renewed, too: it would look unpaid as soon as the network goes. */
+  private announce(order: OrderRecord): void {
     this.failures.onlyLog(
       () => this.followUps.announceTables([order]),
       () => this.saveRoad.updateLocalOrder(order, order),
-    );
-    if (!isOn(settleOrderWithPrint)) return;
-    this.failures.onlyLog(
-      () => this.fiscalStep.afterSave(order, order),
-      () => this.orderPrinter.printingWrapper('settleOrder', structuredClone(order), true),
     );
   }
 

@@ -43,7 +43,7 @@ test.each<[string, number, OrderTypeConfig, string[]]>([
   ['zip code and city open no section', DINE_IN, { zipcode: '1', city: '1' }, []],
   ['but join one', DINE_IN, { city: '1', referenceno: '1' }, ['city', 'ref_no']],
 ])('shown: %s', (_, orderType, config, expected) => {
-  expect([...shownFields({ orderType, config, eInvoice: false })]).toEqual(expected);
+  expect([...shownFields({ orderType, config })]).toEqual(expected);
 });
 
 test.each<[number, OrderTypeConfig, Partial<FormValues>, Problems]>([

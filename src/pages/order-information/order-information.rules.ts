@@ -1,62 +1,23 @@
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import type { Floor, Waiter } from '../../core/records/master-data.ts';
-import type { GuestField, OrderTypeConfig } from '../../core/records/outlet-records.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
+import { type Field, FIELDS, type OrderTypeSettings, switchOf } from '../../order/roads/guest-form.rules.ts';
 import { isGuestEmail } from './email.rules.ts';
+
+export { type Field, GUEST_FIELDS, shownFields } from '../../order/roads/guest-form.rules.ts';
 
 const MAX_PAX = 999;
 const MAX_DELIVERY_MINUTES = 1440;
 const PHONE_NUMBER = /^[0-9+()-]{6,20}$/;
 
-/** The outlet's switch that shows a field; with "mandatory" before it, the one that requires it. */
-const SWITCHES = {
-  waiterunkid: 'waiter',
-  pax: 'paxwise',
-  fname: 'guestname',
-  email: 'emailinfo',
-  phone: 'phoneinfo',
-  mobile: 'mobile',
-  gstin_number: 'gstin_number',
-  zipcode: 'zipcode',
-  city: 'city',
-  address: 'address',
-  remarks: 'remark',
-  businesssourceunkid: 'businesssource',
-  ref_no: 'referenceno',
-  notificationtypeunkid: 'partytype',
-} as const satisfies Partial<Record<keyof OrderHeader, GuestField>>;
-
-const UNSWITCHED = ['nochargeaccount', 'servercode', 'expected_delivery_time', 'contractunkid'] as const;
-
-export type Field = keyof typeof SWITCHES | (typeof UNSWITCHED)[number];
 /** The header's fields that the form edits, all as text. */
 export type FormValues = Record<Field, string>;
 
-const FIELDS = [...Object.keys(SWITCHES), ...UNSWITCHED] as Field[];
 const E_INVOICE_FIELDS: Field[] = ['fname', 'address', 'city', 'zipcode'];
-const SHOWN_FOR_DELIVERY: Field[] = ['mobile', 'zipcode', 'city', 'address', 'expected_delivery_time'];
 const REQUIRED_FOR_DELIVERY: Field[] = ['mobile', 'expected_delivery_time'];
 
-/** In the order of the screen. */
-export const GUEST_FIELDS = [
-  'fname',
-  'email',
-  'phone',
-  'mobile',
-  'gstin_number',
-  'zipcode',
-  'city',
-  'address',
-  'remarks',
-  'expected_delivery_time',
-  'businesssourceunkid',
-  'ref_no',
-] as const satisfies Field[];
-
-export interface FormSettings {
-  orderType: number;
-  config: OrderTypeConfig;
+export interface FormSettings extends OrderTypeSettings {
   /** The company issues e-invoices. */
   eInvoice: boolean;
 }
@@ -84,37 +45,6 @@ export function headerWith(header: OrderHeader, values: FormValues): OrderHeader
     expected_delivery_time: Number(values.expected_delivery_time),
     notificationtypeunkid: values.notificationtypeunkid || null,
   };
-}
-
-function switchOf(field: Field): GuestField | undefined {
-  return (SWITCHES as Partial<Record<Field, GuestField>>)[field];
-}
-
-function isSwitchedOn(field: Field, { orderType, config }: FormSettings): boolean {
-  const name = switchOf(field);
-  const isOnInOutlet = !!name && isOn(config[name]);
-  const isDelivery = orderType === OrderTypeCode.Delivery;
-  switch (field) {
-    case 'nochargeaccount':
-      return orderType === OrderTypeCode.NoCharge;
-    case 'fname':
-      return isOnInOutlet || orderType === OrderTypeCode.RoomService;
-    case 'pax':
-      return isOnInOutlet && !isDelivery && orderType !== OrderTypeCode.TakeAway;
-    case 'notificationtypeunkid':
-      return isOnInOutlet && orderType === OrderTypeCode.DineIn;
-    default:
-      return isOnInOutlet || (isDelivery && SHOWN_FOR_DELIVERY.includes(field));
-  }
-}
-
-export function shownFields(settings: FormSettings): Set<Field> {
-  const shown = new Set(FIELDS.filter((field) => isSwitchedOn(field, settings)));
-  const opensGuestSection = GUEST_FIELDS.some(
-    (field) => shown.has(field) && field !== 'zipcode' && field !== 'city',
-  );
-  if (!opensGuestSection) for (const field of GUEST_FIELDS) shown.delete(field);
-  return shown;
 }
 
 function needsEInvoice(values: FormValues, settings: FormSettings): boolean {

@@ -82,6 +82,37 @@ describe('closing', () => {
   });
 });
 
+/** `amount` is what the settlement dialog gives back as paid; without one, all that is due. */
+async function paidInSettlement(amount?: number): Promise<Counter> {
+  const open = (order: OrderRecord) => {
+    const data = counter.till.pay(structuredClone(order), 'CASH', amount ? { amount } : {});
+    return Promise.resolve({ action: 'CHANGE', data, settleOrderWithPrint: true });
+  };
+  const counter: Counter = await Counter.signIn('manager', [
+    { provide: SettlementDialog, useValue: { open } },
+  ]);
+  return counter.open(await counter.savedOrder());
+}
+
+describe('closing over a payment', () => {
+  it('names one that waits for the save, as the settlement has said', async () => {
+    const counter = await paidInSettlement(1);
+    await counter.press('Settle');
+    await expect.poll(() => document.querySelector('ion-toast')?.message).toContain('Now save the order');
+    await counter.press('Close');
+    await answer('Cash 1.00This payment may not be stored yet.', 'No');
+  });
+
+  it('says of one that was refused where to enter it', async () => {
+    const counter = await paidInSettlement();
+    await refuseOnce(SAVE, 'The day of this order is already closed.');
+    await counter.press('Settle');
+    await answer('already closed', 'OK');
+    await counter.press('Close');
+    await answer('Your payment was not recorded. Open the order again', 'No');
+  });
+});
+
 describe('a saved order', () => {
   it('is freed after a reload, and after it was left without the network', async () => {
     const counter = await Counter.signIn();
@@ -193,9 +224,27 @@ describe('saving', () => {
       await answer('More has been paid', 'No');
     }
     expect((await foliosOf(order))[0].guestdata.receiptno).toBeFalsy();
+    counter.setPrivileges('72 75 95');
+    const { baldue } = counter.till.orderOp.calculateOrderAmount(structuredClone(counter.order));
+    await counter.press('Save');
+    await Promise.all([counter.saveEnded(), answer('a manager must void the payment', 'Yes')]);
+    expect((await foliosOf(order))[0].guestdata.receiptno).toBeTruthy();
+    await answer(`Give this back in cash${(-baldue).toFixed(2)}`, 'OK');
+
+    await counter.open(await counter.till.orderOp.getOrderOnlineData((await foliosOf(order))[0].foliounkid));
     await counter.press('Save');
     await Promise.all([counter.saveEnded(), answer('More has been paid', 'Yes')]);
-    expect((await foliosOf(order))[0].guestdata.receiptno).toBeTruthy();
+    expect(page.getByText('Give this back in cash').elements()).toEqual([]);
+  });
+
+  it('sends who has taken everything off a saved order to the list, where it is voided as a whole', async () => {
+    const counter = await Counter.signIn();
+    await counter.open(await counter.savedOrder());
+    await button('Remove').click();
+    await answer('Void', 'Void');
+    await page.getByRole('option').first().click();
+    await counter.press('Save');
+    await answer('void the order itself in the order list', 'OK');
   });
 
   it("moves a new order on from the key of another terminal's order", async () => {
@@ -243,20 +292,20 @@ describe('saving', () => {
   });
 
   it('saves what the settlement dialog has been paid', async () => {
-    const open = (order: OrderRecord) =>
-      Promise.resolve({
-        action: 'CHANGE',
-        data: counter.till.pay(structuredClone(order)),
-        settleOrderWithPrint: true,
-      });
-    const counter: Counter = await Counter.signIn('manager', [
-      { provide: SettlementDialog, useValue: { open } },
-    ]);
-    const saved = await counter.savedOrder();
-    await counter.open(saved);
+    const counter = await paidInSettlement();
+    const { order } = counter;
     await Promise.all([counter.saveEnded(), counter.press('Settle')]);
-    expect(await foliosOf(saved)).toMatchObject([{ state: 'settled' }]);
+    expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
     expect(counter.till.printed.at(-1)).toBe('settleOrder');
+  });
+
+  it('says how much was sold meanwhile of what the order holds', async () => {
+    const counter = await (await Counter.signIn()).open();
+    for (let taps = 0; taps < 3; taps++) await counter.add('LAST3');
+    const [{ productunkid, product_name }] = counter.order.orderdata;
+    await demo('table/menu_stock', { where: { productunkid }, set: { product_stock: 1 } });
+    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    await answer(`Missing: 2 ${product_name}`, 'OK');
   });
 
   it('saves once for two presses of the shortcut, and logs a single-mode user out after the tickets', async () => {

@@ -28,7 +28,7 @@ export interface OrderActionEvent {
 
 /** The order side's `onOrderDetailAction`. */
 export interface OrderDetailEvent {
-  action: 'quickPay' | 'postNfinish' | 'detailViewer' | 'guestdata-changed';
+  action: 'quickPay' | 'settleByDefault' | 'postNfinish' | 'detailViewer' | 'guestdata-changed';
   data: OrderRecord;
 }
 

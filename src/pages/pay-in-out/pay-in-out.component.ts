@@ -3,11 +3,12 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { type Id, isOn, type Numeric } from '../../core/records/values.ts';
+import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AccountLookupService } from '../../order/api/account-lookup.service.ts';
 import { text4 } from '../../order/engine/amounts.ts';
 import { hasRates } from '../../order/engine/settlement/exchange.ts';
+import { effectsOf } from '../../order/engine/settlement/tenders.ts';
 import type { PayInOutRecord } from '../../services/shifts/shift-records.ts';
 import { isMovementKind, MOVEMENT_CAPTIONS, typedAmount } from '../../services/shifts/shift.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -64,7 +65,9 @@ export class PayInOutComponent extends StoringDialog<PayInOutRecord> implements 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly failures = new Failures('PAYINOUT');
 
-  private readonly currencies = Object.values(inject(StorageService).read('APP_currency') ?? {});
+  private readonly storage = inject(StorageService);
+  private readonly currencies = Object.values(this.storage.read('APP_currency') ?? {});
+  private readonly tenders = Object.values(this.storage.read('APP_paymenttype') ?? {});
   private readonly trandatetime = DateTimeUtil.getWorkingDateTimeString();
   protected readonly maxDate = this.trandatetime.slice(0, 10);
   protected title = '';
@@ -115,7 +118,11 @@ export class PayInOutComponent extends StoringDialog<PayInOutRecord> implements 
     const { type } = this;
     if (!type) return this.notice('accountlookup.lbl_null_paymenttype');
     const methods = await this.failures.attempt(() => this.accountService.getPaymentsByMaster(type.id));
-    const rows = (methods ?? []).map((row) => ({ id: row.masterunkid, value: row.master_name }));
+    const isGateway = ({ masterunkid }: { masterunkid: Id }) =>
+      this.tenders.some((type) => sameId(type.linkmasterunkid, masterunkid) && effectsOf(type).gateway);
+    // No sale could be sent to it from here.
+    const taken = (methods ?? []).filter((row) => !isGateway(row));
+    const rows = taken.map((row) => ({ id: row.masterunkid, value: row.master_name }));
     this.method = (await this.choose('common_report.lbl_slectpayment', rows)) ?? this.method;
   }
 

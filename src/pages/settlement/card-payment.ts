@@ -4,6 +4,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { text } from '../../core/texts/text.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import type { Payment } from '../../order/engine/settlement/settlement.ts';
+import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
 import { SaveRoad } from '../../order/roads/save-road.ts';
 import { gatewayResponseOf } from '../../services/settlement/payment-gateway.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
@@ -22,6 +23,7 @@ import { OpenSettlement } from './open-settlement.ts';
 export class CardPayment {
   private readonly internetService = inject(NetworkStatusService);
   private readonly saveRoad = inject(SaveRoad);
+  private readonly accountCharges = inject(AccountCharges);
   private readonly journal = inject(PaymentJournal);
   private readonly gatewayResults = inject(GatewayResults);
   private readonly zqAlert = inject(AlertService);
@@ -48,6 +50,7 @@ export class CardPayment {
   private async saveWith(line: PaymentLine): Promise<OrderRecord | undefined> {
     try {
       const sent = await this.open.copyToSend(line);
+      await unlessDismissed(this.accountCharges.claim(sent));
       const result = await this.saveRoad.finishOrder(sent);
       if (result.status === 'success') {
         this.open.continueFrom(sent, result.data);

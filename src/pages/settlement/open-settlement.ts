@@ -2,15 +2,14 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import type { Currency } from '../../core/records/master-data.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn } from '../../core/records/values.ts';
 import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
-import { orderTypeKey } from '../../order/engine/order-types.ts';
 import { pick } from '../../order/engine/pick.ts';
 import { NO_CHANGE, Settlement } from '../../order/engine/settlement/settlement.ts';
-import { type Tender, TenderOffer } from '../../order/engine/settlement/tenders.ts';
+import type { Tender, TenderOffer } from '../../order/engine/settlement/tenders.ts';
 import type { OrderKeeper } from '../../order/ports.ts';
 import { orderParams } from '../../order/roads/order-arithmetic.ts';
+import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import type { ChosenRoom } from './settlement.rules.ts';
@@ -32,7 +31,7 @@ const moneyOf = ({ paymentdata, tipdata }: OrderRecord) => JSON.stringify({ paym
 /** What the parts of one settlement dialog share: the working copy and the choices made for the next payment. */
 @Injectable()
 export class OpenSettlement {
-  private readonly storage = inject(StorageService);
+  private readonly tenderChecks = inject(TenderChecks);
   private readonly journal = inject(PaymentJournal);
   private readonly common = new Common();
   private keeper?: OrderKeeper;
@@ -57,11 +56,10 @@ export class OpenSettlement {
 
   start(orderInfo: OrderRecord, baseCurrency: Currency, keeper?: OrderKeeper): void {
     const { ordertype } = orderInfo.guestdata;
-    const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
     this.orderInfo = orderInfo;
     this.keeper = keeper;
     this.settlement = new Settlement(structuredClone(orderInfo), storedMaster, baseCurrency);
-    this.offer = new TenderOffer(types, this.common.getOutletConfig(orderTypeKey(ordertype)));
+    this.offer = this.tenderChecks.offerFor(ordertype);
     this.settleOrderWithPrint = isOn(this.common.getCommonPrintingSetting(ordertype).printOnSettle);
     this.setDefaultPayment();
     // There a payment is voided, which gives back what was paid too much.

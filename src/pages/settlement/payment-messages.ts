@@ -21,12 +21,12 @@ export function faultWords(fault: PaymentFault): [title: string, message: string
 }
 
 /** In the tendered currency. */
-export function surchargeTable(tender: Tender, { tendered, digits }: TenderEntry, surcharge: number): string {
+export function surchargeTable(tender: Tender, paid: number, surcharge: number, digits: number): string {
   const rate = isOn(tender.extrachargetype) ? '' : `(${toDecimals(num(tender.extrachargepercent), 3)}%) :`;
   return table([
-    ['Settlement Amount:', toDecimals(tendered, digits)],
+    ['Settlement Amount:', toDecimals(paid, digits)],
     [`Surcharge:${rate}`, toDecimals(surcharge, digits)],
-    ['Final Amount:', toDecimals(tendered + surcharge, digits)],
+    ['Final Amount:', toDecimals(paid + surcharge, digits)],
   ]);
 }
 

@@ -1,28 +1,18 @@
 import { inject, Injectable } from '@angular/core';
-import { Common } from '../../core/common.ts';
-import { isOn, type Numeric, sameId } from '../../core/records/values.ts';
+import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import { isLive } from '../../order/engine/line-facts.ts';
 import type { PaymentLine } from '../../order/engine/order-record.ts';
-import { isUntold, withAccountTrail } from '../../order/engine/settlement/account-trail.ts';
-import { orderTypeKey } from '../../order/engine/order-types.ts';
 import type { PaymentFault, Surcharge } from '../../order/engine/settlement/settlement.ts';
-import {
-  isExternalPosting,
-  isGatewayTender,
-  kindOf,
-  type Tender,
-} from '../../order/engine/settlement/tenders.ts';
+import { effectsOf, isExternalPosting, type Tender } from '../../order/engine/settlement/tenders.ts';
 import type { SettlementResult } from '../../order/ports.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
-import { OutletSetup } from '../../order/roads/outlet-setup.ts';
+import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import { LedgerCredit } from '../../services/settlement/ledger-credit.ts';
 import { shownTime } from '../../services/settlement/shown-time.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
-import { OrderInformationComponent } from '../order-information/order-information.component.ts';
+import { GuestAtPayment } from '../shared/guest-at-payment.service.ts';
 import { CardPayment } from './card-payment.ts';
 import { OpenSettlement } from './open-settlement.ts';
 import { changeTable, faultWords, surchargeTable } from './payment-messages.ts';
@@ -31,16 +21,15 @@ import { RoomPayment } from './room-payment.ts';
 /** What the Pay and Save buttons do. Both answer with the dialog's result, or with nothing while it stays open. */
 @Injectable()
 export class PaymentTaking {
-  private readonly outletSetup = inject(OutletSetup);
+  private readonly tenderChecks = inject(TenderChecks);
+  private readonly guestAtPayment = inject(GuestAtPayment);
   private readonly ledgerCredit = inject(LedgerCredit);
   private readonly accountCharges = inject(AccountCharges);
   private readonly zqAlert = inject(AlertService);
-  private readonly modalCtrl = inject(ModalService);
   private readonly open = inject(OpenSettlement);
   private readonly cardPayment = inject(CardPayment);
   private readonly roomPayment = inject(RoomPayment);
   private readonly failures = new Failures('SETTLEMENT');
-  private readonly common = new Common();
 
   /** With nothing due there may be no amount to enter. */
   get mayPay(): boolean {
@@ -69,28 +58,28 @@ export class PaymentTaking {
   /** A balance may be left. */
   async saveChanges(): Promise<SettlementResult> {
     const { order, settlement, changedue, settleOrderWithPrint } = this.open;
-    await this.PMSAccount();
+    // Closing the question leaves the payments out at the hotel.
+    await unlessDismissed(this.accountCharges.claim(order));
     const paid = settlement.totals.baldue <= 0;
     return { action: 'CHANGE', data: order, changeDue: changedue, ...(paid && { settleOrderWithPrint }) };
   }
 
-  /** One hotel system also wants to hear of an order that costs nothing. */
   private get postsNothing(): boolean {
-    const tender = this.open.objPayment;
-    return !!tender && isExternalPosting(tender) && this.common.isPMSActive('GUESTLINE');
+    const { objPayment: tender, settlement } = this.open;
+    return !!tender && isExternalPosting(tender) && this.tenderChecks.isPostedForFree(settlement.totals);
   }
 
   private async processPayment(tender: Tender, surcharge?: Surcharge): Promise<SettlementResult | undefined> {
     const { open } = this;
     const payment = open.settlement.paymentOf(tender, shownTime(), surcharge);
     const { line, changedue } = payment;
-    const kind = kindOf(line);
+    const { gateway, room, account, change } = effectsOf(line);
     try {
-      if (!(await this.askForGuest())) return undefined;
-      if (isGatewayTender(line)) return void (await this.cardPayment.take(payment));
-      if (kind === 'POSTING') return await this.roomPayment.post(line);
-      if (kind === 'CITYLEDGER' && !(await this.mayPutOnAccount(line))) return undefined;
-      if (kind === 'CASH' && changedue.amountNonFormatted) {
+      if (!(await this.guestAtPayment.ask(open.order))) return undefined;
+      if (gateway) return void (await this.cardPayment.take(payment));
+      if (room) return await this.roomPayment.post(line);
+      if (account && !(await this.mayPutOnAccount(line))) return undefined;
+      if (change && changedue.amountNonFormatted) {
         const { entry, totals } = open.settlement;
         const table = changeTable(entry, changedue, totals.finalTotal + (surcharge?.growth ?? 0));
         void this.zqAlert.showAlertMessage(text('front_common.lbl_changedue'), table);
@@ -117,28 +106,10 @@ export class PaymentTaking {
   }
 
   private confirmSurcharge(tender: Tender, { growth }: Surcharge): Promise<boolean | undefined> {
-    const { entry } = this.open.settlement;
-    const message = surchargeTable(tender, entry, entry.fromBase(growth));
+    const { entry, paidNow } = this.open.settlement;
+    const message = surchargeTable(tender, entry.fromBase(paidNow), entry.fromBase(growth), entry.digits);
     const question = { title: 'Surcharge Confirmation', message, primaryButton: 'Apply' };
     return unlessDismissed(this.zqAlert.askConfirmation(question));
-  }
-
-  private async askForGuest(): Promise<boolean> {
-    const { order } = this.open;
-    const { ordertype, type, isNewOrder } = order.guestdata;
-    const asks =
-      (ordertype === 'DINEIN' || ordertype === 'TAKEAWAY') &&
-      isOn(this.common.getOutletConfig(orderTypeKey(ordertype))?.guestinfoonsettlement);
-    if (!asks || !this.outletSetup.canShowGuestModal(type)) return true;
-
-    const guestdata = structuredClone(order.guestdata);
-    if (isNewOrder && isOn(this.common.getOutletConfig('dinein')?.mandatorypaxwise)) {
-      Object.assign(guestdata, { pax: '' });
-    }
-    const params = { orderType: Number(type), guestdata, isneworder: false };
-    const result = await unlessDismissed(this.modalCtrl.openFittedModal(OrderInformationComponent, params));
-    if (result?.action === 'SAVE') order.guestdata = result.data;
-    return result?.action === 'SAVE';
   }
 
   private async mayPutOnAccount(line: PaymentLine): Promise<boolean> {
@@ -163,26 +134,5 @@ export class PaymentTaking {
       Object.assign(header, { contractunkid: cfaccountunkid, updated: 1, contactupdated: 1 });
     }
     return true;
-  }
-
-  /** Where a hotel keeps the accounts, each new payment is charged there once, with its share of the order. */
-  private async PMSAccount(): Promise<void> {
-    const { order, settlement } = this.open;
-    const live = order.paymentdata.filter(isLive);
-    if (!live.length) return;
-    order.ispmsactive = this.accountCharges.isConfigured;
-    const lines = live.filter(isUntold);
-    if (!order.ispmsactive || !lines.length) return;
-
-    // What fails here has been told, and stops neither the other lines nor the save.
-    const parameters = await unlessDismissed(this.accountCharges.prepare(order));
-    if (!parameters) return;
-    const outsideGuest = String((parameters['OutsideGuestCode'] as Numeric | undefined) ?? '');
-    for (const line of lines) {
-      order.account_code = kindOf(line) === 'CITYLEDGER' ? line.account_code : outsideGuest;
-      const share = line.amount / settlement.totals.finalTotal;
-      const trail = await unlessDismissed(this.accountCharges.charge(order, parameters, share));
-      if (trail) line.description = withAccountTrail(line, trail);
-    }
   }
 }

@@ -3,7 +3,13 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
-import type { GatewayResult, OrderKeeper, SettlementDialog, SettlementResult } from '../../order/ports.ts';
+import type {
+  GatewayResult,
+  OrderKeeper,
+  SettlementDialog,
+  SettlementResult,
+  SettlementStart,
+} from '../../order/ports.ts';
 import { checkTotal } from '../../order/roads/order-arithmetic.ts';
 import { HeldDishes } from '../../services/order-actions/held-dishes.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
@@ -22,7 +28,11 @@ export class SettlementDialogs implements SettlementDialog {
   private readonly heldDishes = inject(HeldDishes);
   private readonly failures = new Failures('SETTLEMENT');
 
-  async open(orderInfo: OrderRecord, keeper?: OrderKeeper): Promise<SettlementResult> {
+  async open(
+    orderInfo: OrderRecord,
+    keeper?: OrderKeeper,
+    start?: SettlementStart,
+  ): Promise<SettlementResult> {
     // The second half of a double tap.
     if (this.gatewayResults.settling) throw false;
     try {
@@ -37,7 +47,7 @@ export class SettlementDialogs implements SettlementDialog {
     this.gatewayResults.settling = orderInfo;
     try {
       await this.heldDishes.confirmPayment(orderInfo);
-      const params = { orderInfo, baseCurrency, keeper };
+      const params = { orderInfo, baseCurrency, keeper, ...start };
       return await this.modalCtrl.openLargeModal(SettlementComponent, params, 'settletment-modal');
     } finally {
       this.gatewayResults.settling = undefined;

@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit, ViewEncapsulation } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
-import { Common } from '../../core/common.ts';
 import { FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { Currency } from '../../core/records/master-data.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
@@ -52,10 +51,10 @@ export class SettlementComponent extends Dialog<SettlementResult> implements OnI
   orderInfo!: OrderRecord;
   baseCurrency!: Currency;
   keeper?: OrderKeeper;
+  byDefault = false;
 
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly common = new Common();
   private underWay = false;
 
   protected readonly open = inject(OpenSettlement);
@@ -76,10 +75,8 @@ export class SettlementComponent extends Dialog<SettlementResult> implements OnI
   ngOnInit(): void {
     const { open } = this;
     open.start(this.orderInfo, this.baseCurrency, this.keeper);
-    const hasHotel = this.common.getCompanysetting().pmsEnable !== 'NO';
-    this.tenderButtons = TENDER_BUTTONS.filter(
-      ({ kind }) => open.offer.offers(kind) && (hasHotel || kind !== 'POSTING'),
-    );
+    this.tenderButtons = TENDER_BUTTONS.filter(({ kind }) => open.offer.offers(kind));
+    if (this.byDefault) void this.choice.openDefault();
   }
 
   protected savePayment(): Promise<void> {

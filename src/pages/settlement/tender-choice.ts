@@ -1,12 +1,16 @@
 import { inject, Injectable } from '@angular/core';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import { Common } from '../../core/common.ts';
 import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isEmpty, sameId } from '../../core/records/values.ts';
+import { sameId } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { hasRates } from '../../order/engine/settlement/exchange.ts';
-import { type TenderKind, tenderOfAccount } from '../../order/engine/settlement/tenders.ts';
+import {
+  effectsOf,
+  takesOnlyPostings,
+  type TenderKind,
+  tenderOfAccount,
+} from '../../order/engine/settlement/tenders.ts';
 import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -28,22 +32,26 @@ export class TenderChoice {
   private readonly modalCtrl = inject(ModalService);
   private readonly open = inject(OpenSettlement);
   private readonly failures = new Failures('SETTLEMENT');
-  private readonly common = new Common();
 
   async openPayment(kind: TenderKind): Promise<void> {
     const { open } = this;
-    if (open.settlement.takesOnlyPostings && kind !== 'POSTING')
+    if (takesOnlyPostings(open.order.guestdata) && kind !== 'POSTING')
       return this.failures.tell('Warning', POSTING_ONLY);
     if (kind === 'CITYLEDGER') return this.chooseAccount();
     if (kind === 'POSTING' && !this.mayPost()) return;
 
     const method = await this.chooseMethod(kind);
-    if (!method) return;
-    const tender = { ...method };
-    const answered = await unlessDismissed(this.tenderChecks.askAdditionalInfo(tender, method.paymenttype));
-    open.objPayment = answered && tender;
-    open.roomData = undefined;
-    if (answered && kind === 'POSTING') await this.openRoomList(method);
+    if (method) await this.use(method);
+  }
+
+  /** The order type's own tender, also where that has questions first. */
+  async openDefault(): Promise<void> {
+    const { offer, objPayment } = this.open;
+    const method = offer.defaultTender;
+    if (!method || objPayment) return;
+    const { account, room } = effectsOf(method);
+    if (account) return this.chooseAccount();
+    if (!room || this.mayPost()) await this.use(method);
   }
 
   async currSelection(): Promise<void> {
@@ -74,6 +82,15 @@ export class TenderChoice {
     this.open.setDefaultPayment();
   }
 
+  private async use(method: PaymentTypeRecord): Promise<void> {
+    const { open } = this;
+    const tender = { ...method };
+    const answered = await unlessDismissed(this.tenderChecks.askAdditionalInfo(tender, method.paymenttype));
+    open.objPayment = answered && tender;
+    open.roomData = undefined;
+    if (answered && effectsOf(method).room) await this.openRoomList(method);
+  }
+
   private mayPost(): boolean {
     const { open } = this;
     if (!this.internetService.online)
@@ -93,7 +110,7 @@ export class TenderChoice {
     // Another room of the same hotel can only be reached through its method.
     const current = kind === 'POSTING' ? undefined : objPayment?.paymenttypeunkid;
     const data = methods
-      .filter((method) => offer.allows(method) && !sameId(method.paymenttypeunkid, current))
+      .filter((method) => !sameId(method.paymenttypeunkid, current))
       .map((method) => ({ id: method.paymenttypeunkid, value: method.paymentmethod, method }));
     if (!data.length && current) return undefined;
     const title = text('payment.lbl_select_payment');
@@ -114,7 +131,7 @@ export class TenderChoice {
     if (!picked || picked.checked) return;
 
     const { account } = picked;
-    const pin = isEmpty(account.userpin) ? 1 : await this.tenderChecks.askCityLedgerPIN(account);
+    const pin = await this.tenderChecks.askCityLedgerPIN(account);
     if (pin === 0) this.zqAlert.showNotification('Please Enter valid Pin');
     if (pin === 1) open.objPayment = tenderOfAccount(account);
     else open.setDefaultPayment();
@@ -132,7 +149,8 @@ export class TenderChoice {
     }
     const row = (await unlessDismissed(this.modalCtrl.openSelectableModal(RoomListModal, { data })))?.data;
     if (!row) return undefined;
-    if (this.open.settlement.totals.baldue <= 0 && !this.common.isPMSActive('GUESTLINE')) {
+    const { totals } = this.open.settlement;
+    if (totals.baldue <= 0 && !this.tenderChecks.isPostedForFree(totals)) {
       return void this.failures.tell('Alert', text('front_common.lbl_fullpaymentdone'));
     }
     return chosenRoom(row);

@@ -28,7 +28,7 @@ export class BulkSettling {
     const bulkOrders = listed.map((entry) => ({ ...entry, due: this.dueOf(entry, orders) }));
     const dialog = this.modalCtrl.openFittedModal(
       loadBulkSettlement(),
-      { bulkOrders },
+      { bulkOrders, orders },
       'bulk-settletment-modal',
     );
     return (await unlessDismissed(dialog))?.action === 'CHANGE';

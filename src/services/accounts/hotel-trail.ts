@@ -37,7 +37,7 @@ export function commentOf(row: TrailRow): string {
 /** Nothing for a row that needs no void at the hotel. */
 export function hotelVoidOf(row: TrailRow, outletunkid: Id): HotelVoid | undefined {
   const fields = hotelFields(row);
-  if (!fields) return undefined;
+  if (!fields?.requestid) return undefined;
   const { operation, requestid, parameters } = fields;
   const chargeid = idOf(requestid) || requestid;
   const values = ['', 'null'].includes(parameters) ? {} : parseJson<Record<string, unknown>>(parameters);

@@ -18,7 +18,7 @@ import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
-
+import type { Unstored } from '../order-actions/unsaved-orders.ts';
 import { PaymentJournal } from '../settlement/payment-journal.ts';
 import { LedgerVoids } from './ledger-voids.service.ts';
 
@@ -106,15 +106,15 @@ export class LedgerPayments {
     }));
   }
 
-  /** Names those that the back office doesn't have, also of other users. */
-  unsent(outlets?: Id[]): string[] {
+  /** Those that the back office doesn't have, also of other users. */
+  unsent(outlets?: Id[]): Unstored[] {
     const company = this.common.getCompanyunkid();
     return this.all
       .filter(({ companyunkid, transaction }) => {
         const isMeant = !outlets || outlets.some((id) => sameId(id, transaction.outletunkid));
         return isMeant && sameId(companyunkid, company);
       })
-      .map(nameOf);
+      .map(({ account, transaction }) => ({ name: account, payments: [String(transaction.amount)] }));
   }
 
   /** Nobody but a cashier of the same company can send them. */

@@ -9,6 +9,7 @@ import { AccountLookupService } from '../../order/api/account-lookup.service.ts'
 import type { AccountTransaction, CashieringRow } from '../../order/api/account-records.ts';
 import { num } from '../../order/engine/amounts.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
+import { hotelKey } from '../../order/roads/hotel/account-postings.ts';
 import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { Reversals } from '../../order/roads/reversals.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -113,7 +114,7 @@ export class LedgerVoids {
 
   /** Once: the hotel would refuse a second void, should ours have failed after it. */
   private async send({ operation, chargeid, request }: NonNullable<ReturnType<typeof hotelVoidOf>>) {
-    const entry = { hash_code: `hotel-${chargeid}` };
+    const entry = hotelKey(chargeid);
     if (this.reversals.isDone(operation, entry)) return true;
     if (!request) throw new Refusal('');
     accepted(await this.hotelRequests.send(request), 200);

@@ -4,13 +4,9 @@ import { tunnel } from '../../core/api/request-body.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
-import {
-  type FiscalPrinter,
-  fiscalPrinters,
-  type FiscalResult,
-  type FiscalVouchers,
-} from '../../core/sync/fiscal-vouchers.ts';
+import { type FiscalPrinter, fiscalPrinters } from '../../core/sync/fiscal-vouchers.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
+import type { FiscalPrinters, FiscalResult } from '../../order/ports.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import type { Notice } from '../../ui/alert/notices.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -30,24 +26,15 @@ const ANSWER_WITHIN_MS = 15_000;
 
 /** Sends vouchers and cash movements to the terminal's fiscal printers. */
 @Injectable({ providedIn: 'root' })
-export class FiscalPrinterService implements FiscalVouchers {
+export class FiscalPrinterService implements FiscalPrinters {
   private readonly API = inject(ApiService);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('FISCAL');
   private readonly common = new Common();
-  private isQRFiscal = false;
   private failureNotice?: Notice;
 
   checkFiscalConfigure(): number {
     return fiscalPrinters().length;
-  }
-
-  setFiscalData(qrEnabled: boolean): void {
-    this.isQRFiscal = qrEnabled;
-  }
-
-  getFiscalData(): boolean {
-    return this.isQRFiscal;
   }
 
   async callingFun(order: OrderRecord): Promise<FiscalResult> {
@@ -81,6 +68,11 @@ export class FiscalPrinterService implements FiscalVouchers {
     return Promise.race([...answers, anyPrinted]);
   }
 
+  /** Its receipts carry a QR code, for which the back office gets the device's answers. */
+  private get isQRFiscal(): boolean {
+    return isOn(this.common.getCompanysetting().FiscalQREnabled);
+  }
+
   /** A failure stays until it is closed: the "saved" that follows would take the place of a short notice. */
   private tellOutcome(printed: boolean): void {
     void this.failureNotice?.dismiss();
@@ -102,7 +94,7 @@ export class FiscalPrinterService implements FiscalVouchers {
     const command = fiscalVoucher(order, {
       userName: this.common.getUserSetting().name ?? '',
       now: DateTimeUtil.getWorkingDateTimeString(),
-      namesCurrencies: isOn(this.common.getCompanysetting().FiscalQREnabled),
+      namesCurrencies: this.isQRFiscal,
     });
     if (!command) return true;
     const reply = await this.callingFiscal(command);

@@ -94,8 +94,9 @@ export function nonFiscalVoucher(order: OrderRecord): FiscalCommand {
 }
 
 /** The stored reply's `Message` is itself a list of "name":value pairs. Throws when the reply is no JSON. */
-function controlCodeOf(storedReply: string | undefined): unknown {
-  const { Message = '' } = JSON.parse(storedReply || '{}') as { Message?: string };
+function controlCodeOf(storedReply: unknown): unknown {
+  const text = typeof storedReply === 'string' && storedReply;
+  const { Message = '' } = JSON.parse(text || '{}') as { Message?: string };
   const value = /"ControlCode"\s*:\s*("(?:[^"\\]|\\.)*"|\d+)/.exec(Message ?? '')?.[1];
   return parseJson(value);
 }

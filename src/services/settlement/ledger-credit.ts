@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { dateText } from '../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { LedgerAccount } from '../../core/records/master-data.ts';
 import { isBlank, num, round4 } from '../../order/engine/amounts.ts';
@@ -17,9 +17,9 @@ export class LedgerCredit {
   /** False once the user knows why not. `unsaved` is on the account already, but not in its balance. */
   async allows(account: Account, amount: number, unsaved = 0): Promise<boolean> {
     if (isBlank(account.credit_limit)) return true;
-    const today = dateText(new Date());
+    const day = DateTimeUtil.ledgerDay();
     const balance = await this.failures.attempt(
-      () => this.tenderChecks.getCashierDetails(today, today, account.cfaccountunkid),
+      () => this.tenderChecks.getCashierDetails(day, day, account.cfaccountunkid),
       { title: 'Error', fallback: 'Something went wrong!' },
     );
     if (balance === undefined) return false;

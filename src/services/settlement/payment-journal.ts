@@ -1,12 +1,14 @@
 import { inject, Injectable } from '@angular/core';
-import { Common } from '../../core/common.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
+import { FiscalStep } from '../../order/roads/fiscal-step.ts';
+import { HotelStep } from '../../order/roads/hotel/hotel-step.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
+import { paymentName } from '../order-actions/unsaved-orders.ts';
 
 interface OrderPayments {
   display_order_no: string;
@@ -39,8 +41,9 @@ declare module '../../core/records/stored-records.ts' {
 export class PaymentJournal {
   private readonly storage = inject(StorageService);
   private readonly orderApiService = inject(OrderApiService);
+  private readonly hotelStep = inject(HotelStep);
+  private readonly fiscalStep = inject(FiscalStep);
   private readonly failures = new Failures('SETTLEMENT');
-  private readonly common = new Common();
 
   constructor() {
     void claimTab(THIS_TAB);
@@ -50,7 +53,7 @@ export class PaymentJournal {
   note({ guestdata }: OrderRecord, lines: PaymentLine[], sent?: PaymentLine): void {
     if (!lines.length) return this.clear();
     const { display_order_no, foliounkid } = guestdata;
-    const payments = lines.map((line) => `${line.paymentmethod} ${this.common.toFixDecimal(line.amount)}`);
+    const payments = lines.map(paymentName);
     const atGateway = sent?.void === VoidKind.failOnlinePayment;
     const entry = { tab: THIS_TAB, display_order_no, foliounkid, payments, sent: sent?.hash_code, atGateway };
     this.add(entry);
@@ -92,6 +95,9 @@ export class PaymentJournal {
     const title = `${text('front_common.lbl_order')} ${entry.display_order_no}`;
     this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
     this.forget(entry.tab);
+    if (!recorded) return;
+    const told = await this.hotelStep.afterGateway(recorded).catch(this.failures.log);
+    if (entry.atGateway) await this.fiscalStep.afterSave(told ?? recorded);
   }
 
   private add(entry: PaymentUnderWay): void {

@@ -199,10 +199,15 @@ describe('a transfer', () => {
   });
 
   it('changes neither order when a line would overflow, or the source no longer has that much', () => {
-    const [source, target] = [orderWith(line(3)), orderWith(line(998))];
+    const [source, target, voided] = [
+      orderWith(line(3)),
+      orderWith(line(998)),
+      orderWith(line(3, { void: 1 })),
+    ];
     const before = JSON.stringify([source, target]);
     expect(regrouper.transfer(source, target, moving(source, 2))).toBe('too many');
     expect(regrouper.transfer(source, target, moving(source, 4))).toBe('changed');
+    expect(regrouper.transfer(voided, target, moving(voided, 2))).toBe('changed');
     expect(JSON.stringify([source, target])).toBe(before);
   });
 });

@@ -1,15 +1,40 @@
+import { isLive } from '../line-facts.ts';
 import type { PaymentLine } from '../order-record.ts';
 
-/** Method, reference, remark, tendered and change; a hotel account's request id comes after them. */
+/** What a hotel that keeps the accounts knows of a payment. */
+export interface AccountTrail {
+  /** The request id of the charge; empty until the hotel has carried it out. */
+  charge: string;
+  /** The values of the connection, as JSON. */
+  parameters: string;
+  /** The request id of the money that was taken for it. */
+  payment: string;
+}
+
+/** In the "|"-separated description: method, reference, remark, tendered and change. The trail comes after them. */
 const OWN_FIELDS = 5;
 
-const isChargedToAccount = ({ description }: PaymentLine): boolean => !!description.split('|')[OWN_FIELDS];
+const fieldsOf = ({ description }: Pick<PaymentLine, 'description'>) => (description ?? '').split('|');
+
+export function trailOf(payment: Pick<PaymentLine, 'description'>): AccountTrail {
+  const [charge, parameters = '', id = ''] = fieldsOf(payment).slice(OWN_FIELDS);
+  // A way of paying may have a text of its own there.
+  return parameters ? { charge, parameters, payment: id } : { charge: '', parameters, payment: '' };
+}
+
+/** Notes it on the payment in place of what was there; without a trail, the hotel has nothing to do with it. */
+export function noteTrail(payment: PaymentLine, trail?: Partial<AccountTrail>): void {
+  const own = fieldsOf(payment).slice(0, OWN_FIELDS);
+  const { charge = '', parameters = '', payment: id } = trail ?? {};
+  while (trail && own.length < OWN_FIELDS) own.push('');
+  payment.description = [...own, ...(trail ? [charge, parameters] : []), ...(id ? [id] : [])].join('|');
+  if (payment.foliodetailunkid) payment.updated = 1;
+}
+
+/** The hotel is to charge it, and has yet to hear of it. */
+export const isOwed = (payment: PaymentLine): boolean =>
+  isLive(payment) && !!trailOf(payment).parameters && !trailOf(payment).charge;
 
 /** Taken in a settlement, and known neither to the back office nor to a hotel. */
 export const isUntold = (line: PaymentLine): boolean =>
-  line.add === 0 && !line.foliodetailunkid && !isChargedToAccount(line);
-
-export function withAccountTrail({ description }: PaymentLine, trail: string): string {
-  const fields = description.split('|');
-  return [...Array.from({ length: OWN_FIELDS }, (_, at) => fields[at] ?? ''), trail].join('|');
-}
+  line.add === 0 && !line.foliodetailunkid && !trailOf(line).charge;

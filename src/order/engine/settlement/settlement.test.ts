@@ -18,7 +18,7 @@ import {
 import { type BulkOrder, bulkRequest, nextBatch } from './bulk-payment.ts';
 import { Settlement } from './settlement.ts';
 import { denominationsOf } from './tender-entry.ts';
-import { type Tender, type TenderKind, TenderOffer } from './tenders.ts';
+import { isMereLine, type Tender, type TenderKind, TenderOffer } from './tenders.ts';
 
 const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 5000);
 const SHOWN = { displaydate: '05/03/2024', displaytime: '15:00' };
@@ -35,6 +35,7 @@ const CASH: Tender = { paymentmethod: 'Cash', paymenttype: 'Cash' };
 const CARD: Tender = { paymentmethod: 'Card', paymenttype: 'Bank' };
 const ROOM: Tender = { paymentmethod: 'Hotel', paymenttype: 'Posting' };
 const PREMIUM: Tender = { ...CARD, extrachargeunkid: 'fee', extrachargetype: '0', extrachargepercent: '2.5' };
+const CASH_FEE: Tender = { ...PREMIUM, ...CASH };
 const withFee = (master: OrderMaster) => ({
   ...master,
   extraCharge: () => chargeOf(0, { extrachargeunkid: 'fee' }),
@@ -80,6 +81,9 @@ describe('a payment', () => {
     ['a surcharge', 100, PREMIUM, undefined, BASE, { ...cleared, amount: 102.5, extracharge: [{ total: 2.5 }] }],
     ['a surcharge between two cents', 87.5349, PREMIUM, undefined, BASE, { ...cleared, amount: 89.72 }],
     ['a surcharge on a part', 100, PREMIUM, '33.33', BASE, { amount: 34.16, left: 66.67 }],
+    ['a surcharge on a part of what is handed over', 100, CASH_FEE, '150', BASE, { ...cleared, amount: 102.5, change: 'Rs 47.50', description: 'Cash|||Rs 150.00|Rs 47.50' }],
+    ['a surcharge that is more than the change', 100, CASH_FEE, '101', BASE, { ...cleared, amount: 102.5, change: 'Rs 0.00' }],
+    ['a surcharge in foreign cash', 160, CASH_FEE, '3', DOLLAR, { ...cleared, amount: 164, change: '$ 0.95' }],
     ['a fixed surcharge, in foreign money', 160, { ...PREMIUM, extrachargetype: '1', extrachargepercent: 8 }, undefined, DOLLAR, { ...cleared, amount: 168, exchangeamount: '2.1000' }],
   ])('%s', (_, due, tender, amount, money, expected) => {
     expect({ paid: pay(billOf(due), tender, amount, money) }).toMatchObject({ paid: expected });
@@ -119,6 +123,14 @@ describe('a payment', () => {
     expect(bill.totals).toMatchObject({ finalTotal: 100, totalPaid: 60, baldue: 40 });
     expect(bill.order.paymentdata[0]).toMatchObject({ void: 1, updated: -1, extracharge: [{ void: 1 }] });
   });
+});
+
+it('is on the account only while nobody else counts it', () => {
+  const bill = billOf(100);
+  const line = { ...bill.paymentOf({ ...CARD, cfaccountunkid: '8' }, SHOWN).line, amount: 10 };
+  const saved = { ...line, foliodetailunkid: '1' };
+  bill.order.paymentdata = [line, saved, { ...line, void: 1 }, { ...line, cfaccountunkid: '9' }, line];
+  expect(bill.unsavedOnAccount('8')).toBe(20);
 });
 
 describe('the tendered amount', () => {
@@ -193,13 +205,28 @@ describe('what is offered', () => {
 
   it.each([
     [{}, 'CASH BANK CITYLEDGER POSTING', '1 3 5 15'],
-    [{ credit: '1' }, 'CITYLEDGER', '1 3 5 15'],
+    [{ credit: '1' }, 'CITYLEDGER', ''],
     [{ credit: '0', paymenttypeunkid: '{"Bank":"3,15","Posting":"1"}' }, 'BANK', '3'],
     [{ paymenttypeunkid: '{"ExternalPosting":"15"}' }, 'CITYLEDGER POSTING', '15'],
   ])('by %o', (settings, kinds, ids) => {
-    const offer = new TenderOffer(types, settings);
+    const offer = new TenderOffer(types, [settings]);
     expect(KINDS.filter((kind) => offer.offers(kind)).join(' ')).toBe(kinds);
-    expect(types.flatMap((one) => (offer.allows(one) ? one.paymenttypeunkid : [])).join(' ')).toBe(ids);
+    expect(KINDS.flatMap((kind) => offer.methodsOf(kind).map((one) => one.paymenttypeunkid)).join(' ')).toBe(
+      ids,
+    );
+  });
+
+  it('to several orders is what each of them may have, and no room where the hotel is off', () => {
+    const settings = [
+      { paymenttypeunkid: '{"Cash":"1","Bank":"3,5","ExternalPosting":"15"}' },
+      {},
+      { paymenttypeunkid: '{"Bank":"5"}' },
+    ];
+    const offered = (count: number, postsToHotel = true) => {
+      const offer = new TenderOffer(types, settings.slice(0, count), { postsToHotel });
+      return KINDS.flatMap((kind) => offer.methodsOf(kind).map((one) => one.paymenttypeunkid)).join(' ');
+    };
+    expect([offered(2), offered(2, false), offered(3)]).toEqual(['1 3 5 15', '1 3 5', '5']);
   });
 
   it.each([
@@ -209,9 +236,28 @@ describe('what is offered', () => {
     ['DINEIN', '5', 'm5', undefined],
     ['ROOMSERVICE', '4', 'm1', undefined],
   ] as const)('%s with kind %s and method %s starts with %s', (orderType, paymenttype, paymentmethod, id) => {
-    expect(
-      new TenderOffer(types, { paymenttype, paymentmethod }).defaultMethod(orderType)?.paymenttypeunkid,
-    ).toBe(id);
+    const offer = new TenderOffer(types, [{ paymenttype, paymentmethod }]);
+    expect(offer.defaultMethod(orderType)?.paymenttypeunkid).toBe(id);
+  });
+
+  /** Whether Quick pay and the bulk settlement may write a line and be done. */
+  it.each<[string, object, boolean | undefined]>([
+    ['Cash', {}, true],
+    ['bank', { reference: '1' }, true],
+    ['Bank', { cardprocessing: '1', jsondata: '{}' }, false],
+    ['Bank', { extrachargeunkid: '7' }, false],
+    ['Cash', { extrachargeunkid: '7' }, false],
+    ['CITYLEDGER', {}, false],
+    ['Posting', {}, false],
+    ['ExternalPosting', {}, false],
+    ['Voucher', {}, true],
+    ['Cash', { paymenttypeunkid: '2' }, undefined],
+  ])('%s %o as the default tender is a mere line: %s', (paymenttype, more, isMere) => {
+    const settings = { paymentmethod: 'm9', paymenttypeunkid: `{"${paymenttype}":"9,8"}` };
+    const offer = new TenderOffer([type('9', paymenttype, more), type('8', paymenttype)], [settings]);
+    const method = offer.defaultTender;
+    expect(method && isMereLine(method)).toBe(isMere);
+    if (method) expect(new TenderOffer([method], [{}]).takesMereLines).toBe(isMere);
   });
 });
 
@@ -250,6 +296,7 @@ function settleAtRandom(bill: Settlement, random: Random): void {
     CASH,
     CARD,
     PREMIUM,
+    CASH_FEE,
     { ...PREMIUM, extrachargetype: '1', extrachargepercent: '0.35' },
   ];
   for (let step = 0; bill.totals.baldue > 0; step++) {
@@ -264,13 +311,13 @@ function settleAtRandom(bill: Settlement, random: Random): void {
     else entry.moneytender = ((entry.baldue * random.int(1, 150)) / 100).toFixed(random.int(0, 2));
     if (bill.faultOf(tender)) continue;
 
-    const [handed, before] = [Fraction.of(entry.moneytender), bill.totals];
     const payment = bill.paymentOf(tender, SHOWN, bill.surchargeOf(tender));
+    const handed = Fraction.of(entry.moneytender);
     bill.take(payment);
-    // What stays in the till is worth the payment less its surcharge, to within the smallest coin.
+    // What stays in the till is worth the payment, to within the smallest coin.
     const rate = Fraction.of(money.exchangerate2).div(Fraction.of(money.exchangerate1));
     const kept = handed.minus(Fraction.of(payment.changedue.amountNonFormatted.toFixed(8))).times(rate);
-    const worth = payment.line.amount - (bill.totals.finalTotal - before.finalTotal);
+    const worth = payment.line.amount;
     const coin = 10 ** -Number(entry.baseCurrency.digitsafterdecimal);
     const slack = payment.changedue.show
       ? 10 ** -Number(money.digitsafterdecimal) * rate.toNumber() + coin

@@ -1,5 +1,5 @@
 import type { Currency } from '../../../core/records/master-data.ts';
-import { isOn, num, round4, roundTo, sameId, text4, tidy } from '../amounts.ts';
+import { num, round4, roundTo, sameId, text4, tidy } from '../amounts.ts';
 import { isLive } from '../line-facts.ts';
 import type { OrderMaster } from '../order-master.ts';
 import {
@@ -14,7 +14,14 @@ import { OrderTotalsCalculator } from '../order-totals.ts';
 import { PaymentFactory } from '../payment-factory.ts';
 import { withSign } from './exchange.ts';
 import { TenderEntry } from './tender-entry.ts';
-import { isExternalPosting, isOwnPosting, kindOf, type Tender } from './tenders.ts';
+import {
+  effectsOf,
+  isExternalPosting,
+  isOwnPosting,
+  kindOf,
+  takesOnlyPostings,
+  type Tender,
+} from './tenders.ts';
 
 /** What the guest gets back. The texts carry their currency's sign. */
 export interface ChangeDue {
@@ -75,14 +82,13 @@ export class Settlement {
     this.reset();
   }
 
-  /** A room-service order from a guest's phone. */
-  get takesOnlyPostings(): boolean {
-    const { ordertype, contactless } = this.order.guestdata;
-    return ordertype === 'ROOMSERVICE' && isOn(contactless?.iscontactless);
-  }
-
   get isWholeBillTendered(): boolean {
     return this.entry.compare(this.entry.fromBase(this.totals.finalTotal)) === 0;
+  }
+
+  /** What it pays of the balance, in the base currency. Anything above that is change. */
+  get paidNow(): number {
+    return this.entry.clears ? this.totals.baldue : this.entry.toBase(this.entry.tendered);
   }
 
   /** Totals afresh, and the balance tendered in the base currency. Forgets a surcharge that wasn't paid. */
@@ -107,19 +113,19 @@ export class Settlement {
   /** Why the tendered amount can't be taken in this tender. */
   faultOf(tender: Tender): PaymentFault | undefined {
     const { entry } = this;
-    const kind = kindOf(tender);
+    const { room, change } = effectsOf(tender);
     if (round4(entry.toBase(entry.tendered)) <= 0) return 'noAmount';
     if (this.totals.baldue <= 0) return 'paidInFull';
-    if (kind !== 'CASH' && entry.change > 0) return 'aboveDue';
-    if (this.takesOnlyPostings && (kind !== 'POSTING' || isExternalPosting(tender))) return 'postingOnly';
+    if (!change && entry.change > 0) return 'aboveDue';
+    if (takesOnlyPostings(this.order.guestdata) && (!room || isExternalPosting(tender))) return 'postingOnly';
     if (this.order.paymentdata.some((line) => isOwnPosting(line) && isLive(line))) return 'posted';
-    return kind === 'POSTING' && !entry.clears ? 'partialPosting' : undefined;
+    return room && !entry.clears ? 'partialPosting' : undefined;
   }
 
   /** What paying the tendered amount this way would cost. Changes nothing. */
   surchargeOf(objPayment: Tender): Surcharge | undefined {
-    if (!objPayment.extrachargeunkid) return undefined;
-    const objScreen = { moneytender: this.entry.toBase(this.entry.tendered) };
+    if (!effectsOf(objPayment).surcharge) return undefined;
+    const objScreen = { moneytender: this.paidNow };
     const trial = { ...this.order, roundoff: this.order.roundoff.map((line) => ({ ...line })) };
     const { surChargeData, finalTotal } = this.calculator.calculateOrderAmount(trial, {
       objPayment,

@@ -101,11 +101,11 @@ export class TenderEntry {
     this.put(String(balanceInBase));
   }
 
-  /** The bill has grown by what this very payment costs, so due and change stay as they were. */
+  /** The bill has grown by what this very payment costs: that much more is handed over, or less comes back. */
   raise(growthInBase: number): void {
-    const { due, change } = this;
+    const { due, change, tendered } = this;
     this.balanceInBase = round4(this.balanceInBase + growthInBase);
-    this.put(String(tidy(this.baldue + change - due, this.baldue)));
+    if (!change || tendered < this.baldue) this.put(String(tidy(this.baldue - due, this.baldue)));
   }
 
   /** What was tendered is converted along, as far as there are coins for it. The whole balance stays the whole. */

@@ -1,79 +1,91 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
-import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import type { PaymentTypeRecord } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
+import { type Numeric, parseJson } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { Failures } from '../../../ui/failures.ts';
-import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
-import type { OrderRecord } from '../../engine/order-record.ts';
-import { isExternalPosting } from '../../engine/settlement/tenders.ts';
+import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
+import { isUntold, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
+import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { orderTotals } from '../order-arithmetic.ts';
-import { HotelRequests, isDone } from './hotel-requests.ts';
+import { Reversals } from '../reversals.ts';
+import { HotelRequests } from './hotel-requests.ts';
 import { accountChargeAmounts, authOf, PmsCode, postingConfigOf } from './posting-forms.ts';
 
-/** The connection values of a posting method. */
-type Parameters = Record<string, unknown>;
+/** Among the parameters, where none is named so. */
+const OUTSIDE_GUESTS_POSITION = 4;
 
 /**
- * Charges an order that is being paid to an account in the hotel's system.
- * Its steps reject without a reason once the user has cancelled or been told.
+ * Where a hotel keeps the accounts, each payment is charged to one of them, with its share of the order. That happens as
+ * the order is saved; until then the payment notes how.
  */
 @Injectable({ providedIn: 'root' })
 export class AccountCharges {
   private readonly storage = inject(StorageService);
-  private readonly internetService = inject(NetworkStatusService);
-  private readonly loader = inject(LoaderService);
   private readonly modalCtrl = inject(ModalService);
   private readonly hotelRequests = inject(HotelRequests);
-  private readonly failures = new Failures('ORDEROPERATION');
+  private readonly reversals = inject(Reversals);
   private readonly common = new Common();
 
   get isConfigured(): boolean {
     return this.methods.some((type) => Number(postingConfigOf(type).pms_code) === PmsCode.Viewpoint);
   }
 
-  /** Stamps the order with the hotel's category codes, and asks for the method where there are several. */
-  async prepare(order: OrderRecord): Promise<Parameters> {
-    if (!this.internetService.isInternetConnected()) throw this.failures.noInternet();
-    await this.ask(() => this.hotelRequests.POS2PMSMapping(order, PmsCode.Viewpoint));
-    return postingConfigOf(await this.chooseMethod()).Parameters_values ?? {};
+  /** Notes it on new payments. Asks where there are several methods, and rejects when none is chosen. */
+  async claim(...orders: OrderRecord[]): Promise<void> {
+    const isUnclaimed = (line: PaymentLine) =>
+      isUntold(line) && !effectsOf(line).room && !trailOf(line).parameters;
+    const lines = orders.flatMap(({ paymentdata }) => paymentdata.filter(isUnclaimed));
+    if (!lines.length || !this.isConfigured) return;
+    for (const order of orders) order.ispmsactive = true;
+    const { Parameters_values = {} } = postingConfigOf(await this.chooseMethod());
+    // A bar would end the field.
+    const parameters = JSON.stringify(Parameters_values).replaceAll('|', String.raw`\u007c`);
+    for (const line of lines) noteTrail(line, { parameters });
   }
 
-  /** Charges that `share` of the order to its `account_code`; gives what the payment's description must keep. */
-  async charge(order: OrderRecord, parameters: Parameters, share = 1): Promise<string> {
+  /** The customer's account, or the one for all outside guests. */
+  accountOf(payment: PaymentLine): string {
+    if (effectsOf(payment).account) return payment.account_code ?? '';
+    const values = parseJson<Record<string, Numeric>>(trailOf(payment).parameters) ?? {};
+    return String(values['OutsideGuestCode'] ?? Object.values(values).at(OUTSIDE_GUESTS_POSITION) ?? '');
+  }
+
+  /** Charges a payment that is claimed, and notes the hotel's id on it. Rejects with the hotel's reason. */
+  async charge(order: OrderRecord, payment: PaymentLine): Promise<void> {
+    const trail = trailOf(payment);
+    const mapped = await this.hotelRequests.POS2PMSMapping(structuredClone(order), PmsCode.Viewpoint);
     const { display_order_no, pax, fname, receiptno } = order.guestdata;
-    const totals = orderTotals.calculateOrderAmount(order);
+    const totals = orderTotals.calculateOrderAmount(mapped);
+    const share = payment.amount / totals.finalTotal;
+    const digits = this.common.getCurDigitsAfterDecimal();
     const request = {
       operation: 'accountcharge',
       pms_code: PmsCode.Viewpoint,
-      auth: authOf(parameters),
+      auth: authOf(parseJson(trail.parameters)),
       data: {
         foliono: '',
         remark: [this.hotelRequests.outletName, display_order_no, pax, fname].join(', '),
-        receiptid: order.account_code,
+        receiptid: this.accountOf(payment),
         receiptno: receiptno ?? '',
         receiptdate: DateTimeUtil.getWorkingDateTime(),
-        ...accountChargeAmounts(order.orderdata, totals, this.common.getCurDigitsAfterDecimal(), share),
+        ...accountChargeAmounts(mapped.orderdata, totals, digits, share),
       },
       outletunkid: this.common.getOutletID(),
       operationtype: 'accountcharge',
     };
-    const reply = await this.ask(() => this.hotelRequests.send(request));
-    if (!isDone(reply)) throw this.refusal([reply.statusCode, reply.message].filter(Boolean).join(' : '));
-    return `${reply.requestid}|${JSON.stringify(parameters)}`;
+    const send = () => this.hotelRequests.carryOut(request);
+    const charge = await this.reversals.once('accountcharge', this.keyOf(order, payment), send);
+    // Without an answer it counts as charged, though nobody can take that back from here.
+    noteTrail(payment, charge ? { ...trail, charge } : undefined);
   }
 
-  refusal(message: string): false {
-    return this.failures.refusal(text('common.lbl29'), message || text('payment.lbl_hotel_unanswered'));
-  }
-
-  private get methods(): PaymentTypeRecord[] {
-    const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
-    return types.filter(isExternalPosting);
+  /** The hotel has taken the charge back: the next save makes another. */
+  renew(order: OrderRecord, payment: PaymentLine): void {
+    this.reversals.forget('accountcharge', this.keyOf(order, payment));
+    noteTrail(payment, { parameters: trailOf(payment).parameters });
   }
 
   /** Asks where there are several. */
@@ -88,12 +100,21 @@ export class AccountCharges {
     return (await this.modalCtrl.pickOne({ title: text('payment.lbl_select_payment'), data })).method;
   }
 
-  private async ask<T>(request: () => Promise<T>): Promise<T> {
-    try {
-      return await this.loader.during(request);
-    } catch (error) {
-      this.failures.log(error);
-      throw this.refusal(messageOf(error));
-    }
+  private get methods(): PaymentTypeRecord[] {
+    const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
+    return types.filter(isExternalPosting);
+  }
+
+  /** Also of a payment that is entered again after a reload, on the order as it was. */
+  private keyOf({ guestdata, paymentdata }: OrderRecord, payment: PaymentLine) {
+    const { guestunkid, hash_code } = guestdata;
+    const parts = [
+      guestunkid,
+      hash_code,
+      paymentdata.indexOf(payment),
+      this.accountOf(payment),
+      payment.amount,
+    ];
+    return { hash_code: parts.join('/') };
   }
 }

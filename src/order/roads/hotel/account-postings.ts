@@ -1,62 +1,49 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf, SESSION_EXPIRED } from '../../../core/api/refusal.ts';
+import { messageOf } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { parseJson } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { kindOf } from '../../engine/settlement/tenders.ts';
+import { isOwed, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
+import { effectsOf } from '../../engine/settlement/tenders.ts';
 import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { Reversals } from '../reversals.ts';
-import { HotelRequests, isDone } from './hotel-requests.ts';
+import { AccountCharges } from './account-charges.ts';
+import { HotelRequests } from './hotel-requests.ts';
 import { authOf, idOf, PmsCode, type PmsCommonRequest, postingConfigOf } from './posting-forms.ts';
 
-/** Positions in the "|"-separated description of a payment on a hotel account. */
-const Field = { charge: 5, parameters: 6, payment: 7 } as const;
-
-interface AccountTrail {
-  auth: PmsCommonRequest['auth'];
-  chargeid: string;
-  /** Empty until the payment itself has been posted. */
-  paymentid: string;
-}
-
-/** What the hotel system knows the payment by; undefined when it has no account posting. */
-function trailOf(payment: PaymentLine): AccountTrail | undefined {
-  const fields = (payment.description ?? '').split('|');
-  const kind = kindOf(payment);
-  if (kind === 'POSTING' || !fields[Field.charge]) return undefined;
-  return {
-    auth: authOf(parseJson(fields[Field.parameters])),
-    chargeid: idOf(fields[Field.charge]),
-    paymentid: kind === 'CITYLEDGER' ? '' : idOf(fields[Field.payment]),
-  };
-}
+/** What is done once for each charge is remembered by it: its payment may be entered anew. */
+export const hotelKey = (chargeid: string) => ({ hash_code: `hotel-${chargeid}` });
 
 /** Payments on accounts that the Viewpoint system keeps. Its refusals are shown and stop nothing. */
 @Injectable({ providedIn: 'root' })
 export class AccountPostings {
+  private readonly accountCharges = inject(AccountCharges);
   private readonly hotelRequests = inject(HotelRequests);
   private readonly reversals = inject(Reversals);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  /** Voids the account postings of voided payments (with `voidAll`, of all) and posts new payments. */
+  /** Voids the account postings of voided payments (with `voidAll`, of all), and charges and posts new payments. */
   async voidPMSAccountposting(orders: OrderRecord[], voidAll: boolean): Promise<void> {
-    try {
-      for (const order of orders) {
-        for (const payment of order.paymentdata) {
-          const trail = trailOf(payment);
-          if (!trail) continue;
-          if (isVoidedNow(payment) || (voidAll && isLive(payment))) await this.voidPayment(payment, trail);
-          else if (isLive(payment) && order.ispmsactive) await this.postPayment(payment, trail);
-        }
+    for (const order of orders) {
+      for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
+        if (isVoidedNow(payment) || (voidAll && isLive(payment))) await this.voidPayment(payment);
+        else if (isLive(payment) && order.ispmsactive) await this.postPayment(order, payment);
       }
-    } catch (error) {
-      this.failures.log(error);
-      this.failures.tell(text('common.lbl29'), messageOf(error) || text('payment.lbl_hotel_unanswered'));
+    }
+  }
+
+  /** The back office has refused the order, so nobody holds its new payments. What the hotel won't void stands. */
+  async takeBack(order: OrderRecord): Promise<void> {
+    for (const payment of order.paymentdata) {
+      const { charge, payment: paid } = trailOf(payment);
+      const isNew = payment.add === 0 && !payment.foliodetailunkid && isLive(payment);
+      const isInDoubt = !paid && this.reversals.isDone('accountpayment', hotelKey(idOf(charge)));
+      if (!charge || !isNew || effectsOf(payment).room || isInDoubt) continue;
+      if (await this.voidPayment(payment)) this.accountCharges.renew(order, payment);
     }
   }
 
@@ -80,64 +67,72 @@ export class AccountPostings {
     chargeid: string,
     recinfo: string,
   ): void {
-    const trail = chargeid
-      ? { auth: authOf(postingConfigOf(payment).Parameters_values), chargeid, paymentid: '' }
-      : trailOf(payment);
-    if (!trail) return;
-    const data = { chargeid: trail.chargeid, paymentid: trail.paymentid, receiptNo, recinfo };
-    const request = { ...requestOf('orderinfo', trail, data), outletunkid: this.common.getOutletID() };
-    this.hotelRequests.send(request).catch(this.failures.log);
+    const trail = trailOf(payment);
+    if (!chargeid && (effectsOf(payment).room || !trail.charge)) return;
+    const data = chargeid
+      ? { chargeid, paymentid: '' }
+      : { chargeid: idOf(trail.charge), paymentid: idOf(trail.payment) };
+    const auth = chargeid ? authOf(postingConfigOf(payment).Parameters_values) : authIn(payment);
+    const request = requestOf('orderinfo', auth, { ...data, receiptNo, recinfo });
+    this.hotelRequests.send({ ...request, outletunkid: this.common.getOutletID() }).catch(this.failures.log);
   }
 
-  private async postPayment(payment: PaymentLine, trail: AccountTrail): Promise<void> {
-    const fields = payment.description.split('|');
-    if (kindOf(payment) === 'CITYLEDGER' || fields[Field.payment]) return;
-    const requestid =
-      this.reversals.answerTo('accountpayment', payment) ?? (await this.sendPayment(payment, trail));
-    if (!requestid) return;
-    fields[Field.payment] = requestid;
-    payment.description = fields.join('|');
-  }
-
-  /** Gives the posting's request id, unless it was refused. */
-  private async sendPayment(payment: PaymentLine, trail: AccountTrail): Promise<string | undefined> {
-    const request = requestOf('accountpayment', trail, {
+  private async postPayment(order: OrderRecord, payment: PaymentLine): Promise<void> {
+    const isRefused =
+      isOwed(payment) && !(await this.attempt(() => this.accountCharges.charge(order, payment)));
+    if (isRefused) noteTrail(payment);
+    const trail = trailOf(payment);
+    if (!trail.charge || trail.payment || effectsOf(payment).account) return;
+    const chargeid = idOf(trail.charge);
+    const request = requestOf('accountpayment', authIn(payment), {
       Code: payment.shortcode,
       Amount: payment.amount,
       remark: `${this.hotelRequests.outletName}, ${payment.account_code}`,
-      chargeid: trail.chargeid.split(',').map(Number),
+      chargeid: chargeid.split(',').map(Number),
     });
-    const reply = await this.reversals.neverTwice('accountpayment', payment, this.PMSAccountPosting(request));
-    if (reply) this.reversals.remember('accountpayment', payment, reply.requestid);
-    return reply?.requestid;
+    await this.attempt(async () => {
+      const send = () => this.hotelRequests.carryOut(request);
+      const paid = await this.reversals.once('accountpayment', hotelKey(chargeid), send);
+      if (paid) noteTrail(payment, { ...trail, payment: paid });
+    });
   }
 
-  private async voidPayment(payment: PaymentLine, trail: AccountTrail): Promise<void> {
+  /** Whether nothing of it is left at the hotel. */
+  private async voidPayment(payment: PaymentLine): Promise<boolean> {
+    const { charge, payment: paid } = trailOf(payment);
     const voids = [
-      ['accountpaymentvoid', trail.paymentid],
-      ['accountchargevoid', trail.chargeid],
+      ['accountpaymentvoid', effectsOf(payment).account ? '' : idOf(paid)],
+      ['accountchargevoid', idOf(charge)],
     ] as const;
+    let isVoided = true;
     for (const [operation, chargeid] of voids) {
-      if (!chargeid || this.reversals.isDone(operation, payment)) continue;
+      if (!chargeid || this.reversals.isDone(operation, hotelKey(chargeid))) continue;
       const request = {
-        ...requestOf(operation, trail, { chargeid }),
+        ...requestOf(operation, authIn(payment), { chargeid }),
         outletunkid: this.common.getOutletID(),
       };
-      const reply = await this.reversals.neverTwice(operation, payment, this.PMSAccountPosting(request));
-      if (reply) this.reversals.remember(operation, payment);
+      const send = () => this.hotelRequests.carryOut(request);
+      const isDone = await this.attempt(() => this.reversals.once(operation, hotelKey(chargeid), send));
+      isVoided &&= isDone;
     }
+    return isVoided;
   }
 
-  /** The reply when the request was carried out. */
-  private async PMSAccountPosting(request: PmsCommonRequest): Promise<PostingReply | undefined> {
-    const reply = await this.hotelRequests.send(request);
-    if (isDone(reply)) return reply;
-    const reason = [reply.statusCode, reply.message].filter(Boolean).join(' : ');
-    this.failures.tell(text('common.lbl29'), reason || SESSION_EXPIRED);
-    return undefined;
+  /** False once the user knows why not. */
+  private async attempt(posting: () => Promise<unknown>): Promise<boolean> {
+    try {
+      await posting();
+      return true;
+    } catch (error) {
+      this.failures.log(error);
+      this.failures.tell(text('common.lbl29'), messageOf(error) || text('payment.lbl_hotel_unanswered'));
+      return false;
+    }
   }
 }
 
-function requestOf(operation: string, { auth }: AccountTrail, data: object): PmsCommonRequest {
+const authIn = (payment: PaymentLine) => authOf(parseJson(trailOf(payment).parameters));
+
+function requestOf(operation: string, auth: PmsCommonRequest['auth'], data: object): PmsCommonRequest {
   return { operation, operationtype: operation, pms_code: PmsCode.Viewpoint, auth, data };
 }

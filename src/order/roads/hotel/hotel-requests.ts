@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted, isAccepted, Refusal } from '../../../core/api/refusal.ts';
+import { accepted, isAccepted, Refusal, SESSION_EXPIRED } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { dateText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
@@ -32,7 +32,7 @@ export interface PostingPayment {
 }
 
 /** A line's category has no code in the hotel system. */
-export class UnmappedCategory extends Error {
+export class UnmappedCategory extends Refusal {
   constructor() {
     super('Please Configure POS2PMS Categories mapping!');
   }
@@ -133,6 +133,16 @@ export class HotelRequests {
 
   send(request: PmsCommonRequest): Promise<PostingReply> {
     return this.pmsService.postCommonPmsCharges({ data: JSON.stringify(request) });
+  }
+
+  /** Gives the request's id, or rejects with what the hotel has against it. */
+  async carryOut(request: PmsCommonRequest): Promise<string> {
+    const reply = await this.send(request);
+    if (isDone(reply)) return reply.requestid ?? '';
+    throw new Refusal(
+      [reply.statusCode, reply.message].filter(Boolean).join(' : ') || SESSION_EXPIRED,
+      reply,
+    );
   }
 
   get outletName(): string {

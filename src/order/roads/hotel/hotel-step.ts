@@ -1,5 +1,9 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted } from '../../../core/api/refusal.ts';
+import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
+import { OrderApiService } from '../../api/order-api.service.ts';
 import type { OrderRecord } from '../../engine/order-record.ts';
+import { isOwed } from '../../engine/settlement/account-trail.ts';
 import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
 import { AccountPostings } from './account-postings.ts';
 import { RoomVoids } from './room-voids.ts';
@@ -11,6 +15,7 @@ export const concernsHotel = (order: OrderRecord): boolean =>
 /** What the hotel system hears of before an order goes to the back office. Its refusals stop nothing. */
 @Injectable({ providedIn: 'root' })
 export class HotelStep {
+  private readonly orderApiService = inject(OrderApiService);
   private readonly roomVoids = inject(RoomVoids);
   private readonly accountPostings = inject(AccountPostings);
 
@@ -18,5 +23,24 @@ export class HotelStep {
   async beforeSave(orders: OrderRecord[]): Promise<void> {
     await this.roomVoids.voidCancelledPayments(orders);
     await this.accountPostings.voidPMSAccountposting(orders, false);
+  }
+
+  /**
+   * A gateway's yes goes to the back office, and only then does the hotel hear of that payment. Gives the order as it is
+   * stored afterwards, if that has changed it.
+   */
+  async afterGateway(paid: OrderRecord): Promise<OrderRecord | undefined> {
+    if (!paid.paymentdata.some(isOwed)) return undefined;
+    const { guestunkid, foliounkid } = paid.guestdata;
+    const order = { ...structuredClone(paid), ispmsactive: true };
+    order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
+    await this.beforeSave([order]);
+    accepted(await this.orderApiService.syncOrder({ [guestunkid]: order }));
+    return this.orderApiService.getOrderData(foliounkid!);
+  }
+
+  /** Of what `beforeSave` has told, the part that has come to nothing. */
+  async afterRefusal(order: OrderRecord): Promise<void> {
+    await this.accountPostings.takeBack(order);
   }
 }

@@ -1,11 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { demo } from '../../../testing/back-office.ts';
-import { PmsService } from '../../api/pms.service.ts';
 import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
 import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
 import { voidOrders } from '../voiding.fixture.ts';
+import { AccountCharges } from './account-charges.ts';
+import { HotelStep } from './hotel-step.ts';
 
 const ROOM_101 = 'F-7101|101|Nora Whitlock|2024-05-01|2024-05-03|Double|With breakfast|R-3301';
 
@@ -73,7 +74,7 @@ describe('posting to a room', () => {
     expect(await foliosOf(order)).toMatchObject([{ paymentdata: { length: 1 } }]);
   });
 
-  it('refuses a partly paid order, an empty room and an unmapped category', async () => {
+  it('refuses a partly paid order, an empty room, an unmapped category and a hotel that is off', async () => {
     await expect(post(till.pay(await roomOrder('ROOM'), 'CASH', { amount: 1 }))).rejects.toBe(false);
     await answer('Partial posting is not allowed', 'OK');
     await expect(post(await roomOrder('ROOM', 'F-1|999'))).rejects.toMatchObject({
@@ -84,6 +85,9 @@ describe('posting to a room', () => {
     unmapped.orderdata[0].categoryunkid = '1';
     await expect(post(unmapped)).rejects.toBe(false);
     await dialogWith('Please Configure POS2PMS Categories mapping!');
+    till.storage.add('companySetting', { ...till.storage.read('companySetting')!, pmsEnable: 'NO' });
+    await expect(post(await roomOrder('ROOM'))).rejects.toBe(false);
+    await dialogWith('No posting method');
     expect(await requestsTo('posting:chargepost')).toEqual([]);
     expect(await charges()).toEqual([]);
   });
@@ -144,23 +148,79 @@ describe('taking a room charge back', () => {
 });
 
 describe('payments on a hotel account', () => {
-  /** As the settlement leaves it: the charge is posted, the payment not yet. */
-  async function paidOnAccount(tender: string): Promise<OrderRecord> {
+  const standing = async () => (await charges()).filter(({ voided }) => !voided).map(({ kind }) => kind);
+
+  function keepAccountsAtHotel(): void {
+    const jsondata = '{"pms_code":2,"Parameters_values":{"site":"pier|7"}}';
+    const types = Object.values(till.storage.read('APP_paymenttype') ?? {});
+    const lodge = { ...till.tender('LODGE'), jsondata };
+    const all = [...types.filter(({ shortcode }) => shortcode !== 'LODGE'), lodge];
+    till.storage.add('APP_paymenttype', Object.fromEntries(all.map((type) => [type.paymenttypeunkid, type])));
     till.storage.add('APP_interface', 'VIEWPOINT');
-    const data = JSON.stringify({ operation: 'accountcharge', data: { totalamount: 25 } });
-    const { requestid } = await TestBed.inject(PmsService).postCommonPmsCharges({ data });
-    const description = `Cash|||25|0|${requestid}|{"site":"pier"}`;
-    return { ...till.pay(await till.take(), tender, { description }), ispmsactive: true };
   }
 
-  it('posts the payment once in two save attempts, then reports the receipt', async () => {
-    const saved = await saveTwice(await paidOnAccount('CASH'));
+  /** As it comes out of the settlement. */
+  async function paidOnAccount(tender: string, order?: OrderRecord): Promise<OrderRecord> {
+    keepAccountsAtHotel();
+    const paid = till.pay(order ?? (await till.take()), tender);
+    await TestBed.inject(AccountCharges).claim(paid);
+    return paid;
+  }
+
+  it('charges and posts the payment, then reports the receipt', async () => {
+    const saved = await till.save(await paidOnAccount('CASH'));
     expect(await requestsTo('posting:accountpayment')).toMatchObject([
-      { auth: [{ name: 'site', value: 'pier' }] },
+      { auth: [{ name: 'site', value: 'pier|7' }] },
     ]);
-    await expect
-      .poll(charges)
-      .toMatchObject([{ receiptno: saved.guestdata.receiptno }, { kind: 'accountpayment' }]);
+    const { amount } = saved.paymentdata[0];
+    await expect.poll(charges).toMatchObject([
+      { amount, receiptno: saved.guestdata.receiptno },
+      { kind: 'accountpayment', amount },
+    ]);
+  });
+
+  it.each([
+    ['is saved again', (order: OrderRecord) => Promise.resolve(order), 'CASH'],
+    ['is paid anew', (_: OrderRecord, again: () => Promise<OrderRecord>) => again(), 'CASH'],
+    ['is paid anew in another way', (_: OrderRecord, again: () => Promise<OrderRecord>) => again(), 'ACCT'],
+  ])('holds one charge for an order that was refused and %s', async (_, next, tender) => {
+    const open = await till.save(await till.take());
+    const first = await paidOnAccount('CASH', structuredClone(open));
+    await refuseOnce('order/save', 'Try again.');
+    await expect(till.save(first)).rejects.toBeDefined();
+    expect(await standing()).toEqual([]);
+    await till.save(await next(first, () => paidOnAccount(tender, structuredClone(open))));
+    expect(await standing()).toEqual(
+      tender === 'CASH' ? ['accountcharge', 'accountpayment'] : ['accountcharge'],
+    );
+  });
+
+  it('is not charged again for a payment whose first charge got no answer before the page died', async () => {
+    const open = await till.save(await till.take());
+    const lost = await paidOnAccount('ACCT', structuredClone(open));
+    await fault('posting:accountcharge', 'delay', { ms: 1500 });
+    void TestBed.inject(AccountCharges).charge(lost, lost.paymentdata[0]);
+    await expect.poll(() => till.storage.read('reversed-payments')).toHaveLength(1);
+    // The next page knows only what is on the disk.
+    await till.save(await paidOnAccount('ACCT', structuredClone(open)));
+    await answer('may have been carried out', 'OK');
+    await expect.poll(standing).toEqual(['accountcharge']);
+  });
+
+  it('hears of a card once the gateway has said yes, and only then', async () => {
+    keepAccountsAtHotel();
+    const pending = till.pay(await till.take(), 'GATE', { void: VoidKind.failOnlinePayment });
+    await TestBed.inject(AccountCharges).claim(pending);
+    const saved = await till.save(pending);
+    expect(await charges()).toEqual([]);
+    const paymentdata = saved.paymentdata.map((line) => ({ ...line, void: VoidKind.normal }));
+    const where = { foliounkid: saved.guestdata.foliounkid };
+    await demo('table/folio', { where, set: { paymentdata } });
+    const hotelStep = TestBed.inject(HotelStep);
+    for (let verdict = 0; verdict < 2; verdict++) await hotelStep.afterGateway(await reread(saved));
+    expect(await standing()).toEqual(['accountcharge', 'accountpayment']);
+    await till.save(voidPayment(await reread(saved)));
+    expect(await standing()).toEqual([]);
   });
 
   it('posts a payment that was saved offline once, and its id goes up with the order', async () => {
@@ -183,6 +243,7 @@ describe('payments on a hotel account', () => {
   });
 
   it.each([
+    ['accountcharge', () => paidOnAccount('ACCT')],
     ['accountpayment', () => paidOnAccount('CASH')],
     ['accountchargevoid', async () => voidPayment(await till.save(await paidOnAccount('ACCT')))],
     ['chargepost', async () => voidPayment(await reread(await post(await roomOrder('LODGE'))))],

@@ -53,6 +53,8 @@ export class RoomPosting {
     if (!this.internetService.online) throw this.failures.noInternet();
     const type = this.storage.read('APP_paymenttype')?.[header.linkpaymentmasterid];
     if (!type) throw this.failures.refusal("Can't continue", text('payment.lbl_no_hotel_room'));
+    if (!this.tenderChecks.offerFor(header.ordertype).offers('POSTING'))
+      throw this.failures.refusal("Can't continue", text('payment.lbl_postingmethodthis'));
 
     const tender = { ...type };
     await this.tenderChecks.askAdditionalInfo(tender, type.paymenttype);
@@ -153,7 +155,7 @@ export class RoomPosting {
       const info = [this.hotelRequests.outletName, header.display_order_no, header.pax, reply.voucher_no];
       this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(reply.requestid), info.join(', '));
     }
-    this.followUps.updateMenuItemStock(reply.stockitem);
+    this.followUps.updateMenuItemStock(reply.stockitem, order);
     this.followUps.announceTables([order]);
     this.followUps.updateSequenceNo();
   }

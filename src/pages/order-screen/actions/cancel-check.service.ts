@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { ReasonType } from '../../../core/enumerations.ts';
+import { escapeHtml } from '../../../core/html.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../core/privileges.ts';
 import { reasonRows } from '../../../core/reason-rows.ts';
@@ -9,6 +10,7 @@ import { StorageService } from '../../../core/records/storage.service.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
+import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
@@ -38,9 +40,7 @@ export class CancelCheck {
     if (takeMark() || !hasChanged(entry)) return true;
     const order = entry.modified;
     const losesLines = !isNew(order) || order.orderdata.length > 0 || order.guestdata.isItemVoid === 1;
-    // Its payment was being saved when the page died or the save failed.
-    const isPaid = !!entry.settling && this.orderOp.calculateOrderAmount(structuredClone(order)).baldue <= 0;
-    if (losesLines && !(await this.confirmBox(isPaid))) return false;
+    if (losesLines && !(await this.confirmBox(entry))) return false;
     const isBlank = isNew(order) && !order.orderdata.length;
     if (!isOutdated && !isBlank && !this.common.hasPrivilege(Privilege.cancelOrder)) {
       const message = 'You can not cancel as you have made some changes in order.';
@@ -49,8 +49,12 @@ export class CancelCheck {
     return !losesLines || !this.common.askOrderCancelReason() || this.checkCancelReason(order);
   }
 
-  private confirmBox(isPaid: boolean): Promise<boolean | undefined> {
-    const question = text(isPaid ? 'order.lbl_close_paid' : 'common.lbl_confirm_for_leave');
+  private confirmBox({ modified, refused }: UnsavedOrderEntry): Promise<boolean | undefined> {
+    const payments = unsavedPayments(modified);
+    const advice = refused && !isNew(modified) ? 'order.lbl_payment_refused' : 'order.lbl_payment_unsaved';
+    const question = payments.length
+      ? `<b>${escapeHtml(payments.join(', '))}</b><br>${text(advice)}`
+      : text('common.lbl_confirm_for_leave');
     const title = text('common.lbl_confirm_leave');
     return unlessDismissed(this.zqAlert.confirm(question, title, { orNo: true, danger: true }));
   }

@@ -13,7 +13,9 @@ import { PoleDisplayService } from '../../../services/peripherals/pole-display.s
 import { LandingService } from '../../../shell/landing/landing.service.ts';
 import { NavigatorService } from '../../../shell/navigator.service.ts';
 import type { PageName } from '../../../shell/pages.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { entryAfter } from '../open-orders/open-orders.rules.ts';
 import { OpenOrders } from '../open-orders/open-orders.service.ts';
 import { OrderSwitch } from '../open-orders/order-switch.service.ts';
@@ -38,6 +40,7 @@ export class OrderLeaving {
   private readonly customerDisplayService = inject(CustomerDisplayService);
   private readonly poleDisplayService = inject(PoleDisplayService);
   private readonly loader = inject(LoaderService);
+  private readonly zqAlert = inject(AlertService);
   private readonly orders = inject(OpenOrders);
   private readonly orderSwitch = inject(OrderSwitch);
   private readonly internetService = inject(NetworkStatusService);
@@ -87,7 +90,7 @@ export class OrderLeaving {
     return false;
   }
 
-  /** A single-mode user is logged out after each order, once its tickets have had their time. */
+  /** A single-mode user is logged out after each order, once its tickets have had their time and he has read all. */
   private async checkAutoLogOff(): Promise<boolean> {
     if (this.destroyRef.destroyed) return true;
     // Nobody could sign in again without a network, so the user goes on with the next order.
@@ -96,6 +99,7 @@ export class OrderLeaving {
     const delay = logOffDelay(this.common.getCompanysetting().delayPrintBySecond);
     const waited = new Promise((resolve) => setTimeout(resolve, delay));
     await this.loader.during(() => Promise.all([waited, this.internetService.pingServer()]));
+    await unlessDismissed(this.zqAlert.messagesRead());
     if (!this.internetService.isInternetAccessible()) return false;
     this.eventListener.publish('user:loggedout');
     return true;

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { isUnanswered, Refusal } from '../../../core/api/refusal.ts';
+import { mayHaveArrived, Refusal } from '../../../core/api/refusal.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
@@ -7,8 +7,9 @@ import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { OrderService } from '../../../order/order.service.ts';
-import { type OrderKeeper, SettlementDialog } from '../../../order/ports.ts';
+import { type OrderKeeper, SettlementDialog, type SettlementStart } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
+import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
@@ -33,6 +34,7 @@ import {
 } from './saving.rules.ts';
 
 const SAVED = 'Successfully saved the order!';
+const TO_DO_NOTICE_MS = 4000;
 
 /** Saves, prints and settles the current order. */
 @Injectable()
@@ -87,13 +89,16 @@ export class OrderSaving {
     return this.finishOrder('quickPay', false, {});
   }
 
-  async openSettlePanel(): Promise<void> {
-    const result = await unlessDismissed(this.settlementDialog.open(this.orders.order, this.keeper));
+  async openSettlePanel(start?: SettlementStart): Promise<void> {
+    const result = await unlessDismissed(this.settlementDialog.open(this.orders.order, this.keeper, start));
     if (result?.action === 'POSTING-DONE') return this.finishPosted(result.data, result.settleOrderWithPrint);
     if (result?.action !== 'CHANGE') return;
     // Also with a balance left: the payments that were taken wait on the order for its next save.
     this.orderSwitch.adopt(result.data);
-    if (this.orderOp.calculateOrderAmount(result.data).baldue !== 0) return;
+    if (this.orderOp.calculateOrderAmount(result.data).baldue !== 0) {
+      const payments = unsavedPayments(result.data).join(', ');
+      return this.zqAlert.showNotification(text('order.lbl_save_to_store'), TO_DO_NOTICE_MS, payments);
+    }
     const action = result.settleOrderWithPrint ? 'settleOrderWithPrint' : 'settleOrderWithNoPrint';
     return this.finishOrder(action, false, result.changeDue ?? {});
   }
@@ -157,6 +162,7 @@ export class OrderSaving {
       this.checkPayments(entry.modified);
       await this.saveStamp.stamp(entry);
       if (action !== 'saveOrder') entry.settling = action;
+      entry.refused = false;
       // Should the application die from here on, the order comes back with its key, and its number stays taken.
       await this.orders.storeDurably();
       const sent = structuredClone(entry.modified);
@@ -172,8 +178,8 @@ export class OrderSaving {
     } catch (error) {
       failure = error;
     }
-    const mayHaveArrived = failure instanceof Refusal && isUnanswered(failure.reply);
-    if (action === 'quickPay' && !mayHaveArrived) takeBackQuickPay(entry);
+    entry.refused = failure instanceof Refusal && !mayHaveArrived(failure);
+    if (action === 'quickPay' && !mayHaveArrived(failure)) takeBackQuickPay(entry);
     this.failures.reportUnsaved(failure);
     return undefined;
   }

@@ -22,6 +22,8 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { ShortcutService } from '../../../ui/shortcuts/shortcut.service.ts';
+import { isNew } from '../open-orders/open-orders.rules.ts';
+import { OpenOrders } from '../open-orders/open-orders.service.ts';
 import type { OrderAction, OrderActionEvent } from '../order-screen.types.ts';
 import { NoChargeService } from './no-charge.service.ts';
 import { OrderAdjustments } from './order-adjustments.service.ts';
@@ -55,6 +57,7 @@ export class OrderActionButtonsComponent implements OnInit {
   private readonly adjustments = inject(OrderAdjustments);
   private readonly saveQuestions = inject(SaveQuestions);
   private readonly noCharge = inject(NoChargeService);
+  private readonly orders = inject(OpenOrders);
   private readonly destroyRef = inject(DestroyRef);
 
   protected readonly privilege = new Common().orderPrivilege();
@@ -110,7 +113,7 @@ export class OrderActionButtonsComponent implements OnInit {
 
   /** Printing saves what has changed. */
   protected async printReceipt(): Promise<void> {
-    if (this.isItemPresent() && (await this.saveQuestions.mayKeepSurplus(this.orderInfo)))
+    if (this.isItemPresent() && (await this.saveQuestions.mayKeepSurplus(this.orders.current)))
       this.sendActionToParent('printReceipt');
   }
 
@@ -121,7 +124,7 @@ export class OrderActionButtonsComponent implements OnInit {
   saveOrder(): Promise<void> {
     return this.once(async () => {
       const mustLogOut = await this.saveQuestions.warnIfBackDated();
-      if (this.isItemPresent() && (await this.saveQuestions.mayKeepSurplus(this.orderInfo)))
+      if (this.isItemPresent() && (await this.saveQuestions.mayKeepSurplus(this.orders.current)))
         await this.save(false);
       // Only now, because the logout takes this screen and its order away.
       if (mustLogOut) this.eventListener.publish('user:loggedout');
@@ -168,7 +171,9 @@ export class OrderActionButtonsComponent implements OnInit {
 
   private isItemPresent(): boolean {
     if (this.orderInfo.orderdata.some(isLive)) return true;
-    void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), text('order.lbl_atleastoneitem'));
+    // A saved order without anything on it is voided as a whole, which also gives back what was paid.
+    const advice = isNew(this.orderInfo) ? 'order.lbl_atleastoneitem' : 'order.lbl_nothing_left';
+    void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), text(advice));
     return false;
   }
 

@@ -1,15 +1,20 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { escapeHtml } from '../../../core/html.ts';
+import { Privilege } from '../../../core/privileges.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
+import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { roundTo } from '../../../order/engine/amounts.ts';
+import { num, roundTo } from '../../../order/engine/amounts.ts';
+import { isLive } from '../../../order/engine/line-facts.ts';
 import type { Bit, OrderRecord } from '../../../order/engine/order-record.ts';
 import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
+import { kindOf } from '../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 /** What may have to be said or asked before any order is saved. */
 @Injectable({ providedIn: 'root' })
@@ -34,15 +39,36 @@ export class SaveQuestions {
   }
 
   /** A save closes an order whose payments more than cover it, as after a void: nobody would think of the rest. */
-  async mayKeepSurplus(order: OrderRecord): Promise<boolean> {
+  async mayKeepSurplus({ modified: order, original }: UnsavedOrderEntry): Promise<boolean> {
     // With a new payment the save is refused.
     if (order.paymentdata.some(isUntold)) return true;
-    const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
-    const due = roundTo(baldue, this.common.getCurDigitsAfterDecimal());
-    if (!totalPaid || due >= 0) return true;
-    if (!(await this.confirm(text('order.lbl_paid_too_much')))) return false;
+    const surplus = this.surplusOf(order);
+    if (surplus <= 0) return true;
+    const mayVoid = this.common.hasPrivilege(Privilege.voidSettlement);
+    const question = text(mayVoid ? 'order.lbl_paid_too_much' : 'order.lbl_paid_too_much_manager');
+    if (!(await this.confirm(`<b>${this.common.toFixDecimal(surplus)}</b><br>${question}`))) return false;
+    // What was too much before has been dealt with at that time.
+    this.tellOfCash(order, surplus - Math.max(this.surplusOf(structuredClone(original)), 0));
     if (!order.guestdata.receiptno) order.guestdata.generateReceiptNo = 1;
     return true;
+  }
+
+  private surplusOf(order: OrderRecord): number {
+    const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
+    return totalPaid ? -roundTo(baldue, this.common.getCurDigitsAfterDecimal()) : 0;
+  }
+
+  /** The payment stands as it was booked, so only a movement of the shift explains what leaves the drawer. */
+  private tellOfCash({ paymentdata }: OrderRecord, surplus: number): void {
+    const cash = paymentdata.filter((payment) => isLive(payment) && kindOf(payment) === 'CASH');
+    const back = Math.min(
+      surplus,
+      cash.reduce((sum, { amount }) => sum + num(amount), 0),
+    );
+    if (back <= 0) return;
+    const hint = isOn(this.common.getUserSetting().shiftEnable) ? text('order.lbl_enter_pay_out') : '';
+    const message = `<b>${this.common.toFixDecimal(back)}</b><br>${hint}`;
+    void this.zqAlert.showAlertMessage(text('order.lbl_give_cash_back'), message);
   }
 
   /** A paid order gets its receipt number. Of any other with nothing due, the user decides in place of `wanted`. */

@@ -1,6 +1,6 @@
+import { linesHeldBy } from '../../../order/engine/arrival.ts';
 import { positionId } from '../../../order/engine/line-facts.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import { linesHeldBy } from '../../../order/engine/stored-ids.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 /** With a number after it, what a new order is called until its first save. */

@@ -95,7 +95,7 @@ describe('quick pay', () => {
     await refuseOnce('posting:accountcharge', 'Account closed');
     pay();
     await answer('400 : Account closed', 'OK');
-    await fault('posting:accountcharge', 'http', { status: 503 });
+    await fault('posting:accountcharge', 'http', { status: 500 });
     pay();
     await answer('did not answer', 'OK');
     expect([order.paymentdata, events]).toEqual([[], []]);

@@ -148,15 +148,13 @@ describe('footer', () => {
   ])('counts %j as "%s"', (lines, count) => expect(totalItemCount(lines.map(line), 2)).toBe(count));
 
   it.each([
-    ['Cash', '1', {}, '0|$ 12.50|0', 'M|r||$ 12.50|0'],
-    ['cash', '2', { note: 'Till' }, '0|12.50 $|0', 'M|r||12.50 $|0|Till'],
-    ['Cash', '1', { note: 'Till', trail: 'c,9|{}' }, '0|$ 12.50|0', 'M|r||$ 12.50|0|c,9|{}'],
-    ['Bank', '1', { note: 'Card' }, '', 'M|r|'],
-    ['CITYLEDGER', '1', { trail: 'c,9|{}' }, '', 'M|r||||c,9|{}'],
-  ])('%s, sign at %s, %o', (paymenttype, signplacement, tail, paymentremarks, description) => {
+    ['Cash', '1', '', '0|$ 12.50|0', 'M|r||$ 12.50|0'],
+    ['cash', '2', 'Till', '0|12.50 $|0', 'M|r||12.50 $|0|Till'],
+    ['Bank', '1', 'Card', '', 'M|r|'],
+  ])('%s, sign at %s, "%s"', (paymenttype, signplacement, note, paymentremarks, description) => {
     const currency = { sign: '$', signplacement, digitsafterdecimal: '2' };
     const payment = { paymenttype, description: 'M|r|', amount: 12.5 };
-    expect(paymentTexts(payment, currency, tail)).toEqual({ paymentremarks, description });
+    expect(paymentTexts(payment, currency, note)).toEqual({ paymentremarks, description });
   });
 
   it('itemises an account charge with modifiers first and without what is voided', () => {

@@ -19,10 +19,12 @@ test.each([
   ['DINEIN', '72 75', [own, foreign], 0, ''],
   ['DINEIN', '72 247', [foreign], 0, 'newOrder'],
   ['ROOMSERVICE', '72 76', [foreign], 1, 'newOrder settle post print void'],
+  ['ROOMSERVICE', '76 hotelIsOff', [own], 1, 'settle print void'],
   ['ROOMSERVICE', '72 left', [], 0, ''],
 ])('%s, rights %s, cards %j, %i ticked: %s', (source, rights, cards, ticks, actions) => {
   const has = (right: string) => rights.split(' ').includes(right);
   const ticked = cards.slice(0, ticks);
-  const facts = { source: source as PanelSource, cards, ticked, userunkid: 'me', hasLeft: has('left'), has };
+  const state = { hasLeft: has('left'), hotelIsOff: has('hotelIsOff') };
+  const facts = { source: source as PanelSource, cards, ticked, userunkid: 'me', ...state, has };
   expect(allowedActions(facts).join(' ')).toBe(actions);
 });

@@ -25,6 +25,8 @@ export interface PanelFacts {
   userunkid: Id | null;
   /** The room's guest has checked out. */
   hasLeft?: boolean;
+  /** Nothing is posted to rooms. */
+  hotelIsOff?: boolean;
   has: (right: Privilege) => boolean;
 }
 
@@ -40,7 +42,7 @@ const CONDITIONS: Record<PanelAction, (facts: PanelFacts) => boolean> = {
     ticked.length === 1 &&
     has(dueOf(ticked[0]) === 0 ? Privilege.recallSettledOrder : Privilege.recallRunningOrder),
   settle: ({ ticked, has }) => ticked.length === 1 && has(Privilege.settleOrder),
-  post: (facts) => facts.source === 'ROOMSERVICE' && CONDITIONS.settle(facts),
+  post: (facts) => facts.source === 'ROOMSERVICE' && !facts.hotelIsOff && CONDITIONS.settle(facts),
   transfer: ({ source, ticked, has }) =>
     source === 'DINEIN' && ticked.length > 0 && has(Privilege.transferTable),
   split: ({ ticked, has }) => ticked.length === 1 && !ticked[0].morvel_ref_id && has(Privilege.splitOrder),

@@ -32,27 +32,21 @@ export function promotionsInPrices(lines: readonly OrderItemLine[]): number {
   return round4(sum);
 }
 
-/**
- * The "|"-separated texts of a quick payment. Fields 3 and 4 of the description are the cash tendered and
- * the change. A hotel's `trail` must start at field 5 whatever the tender, or its charge can't be found again.
- */
+/** The "|"-separated texts of a quick payment. Fields 3 and 4 of the description are the cash tendered and the change. */
 export function paymentTexts(
   payment: Pick<PaymentLine, 'paymenttype' | 'description' | 'amount'>,
   currency: Pick<Currency, 'sign' | 'signplacement' | 'digitsafterdecimal'>,
-  { note, trail }: { note?: string; trail?: string },
+  note?: string,
 ): Pick<PaymentLine, 'description' | 'paymentremarks'> {
   const { description } = payment;
-  if (kindOf(payment) !== 'CASH') {
-    return { paymentremarks: '', description: trail ? `${description}|||${trail}` : description };
-  }
+  if (kindOf(payment) !== 'CASH') return { paymentremarks: '', description };
   const amount = fixed(payment.amount, num(currency.digitsafterdecimal));
   const tendered =
     num(currency.signplacement) === SIGN_BEFORE_AMOUNT
       ? `${currency.sign} ${amount}`
       : `${amount} ${currency.sign}`;
-  const tail = trail || note;
   return {
     paymentremarks: `0|${tendered}|0`,
-    description: `${description}|${tendered}|0${tail ? `|${tail}` : ''}`,
+    description: `${description}|${tendered}|0${note ? `|${note}` : ''}`,
   };
 }

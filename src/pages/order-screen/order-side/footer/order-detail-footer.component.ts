@@ -20,7 +20,7 @@ import { QuickPayService } from './quick-pay.service.ts';
   selector: 'order-detail-footer',
   templateUrl: './order-detail-footer.component.html',
   imports: [IonButton, IconDirective, CurrencyDecimalPipe, TakesMoneyDirective, TextPipe],
-  host: { class: 'totals' },
+  host: { class: 'totals carries-notices' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class OrderDetailFooterComponent implements DoCheck {
@@ -54,20 +54,19 @@ export class OrderDetailFooterComponent implements DoCheck {
     this.showTax = !isFreeOfCharge(guestdata);
     this.postsToRoom = guestdata.ordertype === 'ROOMSERVICE';
     this.offersPay = this.quickPayService.isOffered(this.data);
-    this.canPay = this.quickPayService.canPay(this.data, this.screen.baldue);
+    this.canPay = this.quickPayService.canPay(this.data, this.screen);
   }
 
   protected async pay(): Promise<void> {
     if (this.paying) return;
     this.paying = true;
     try {
-      const action = this.postsToRoom ? 'postNfinish' : 'quickPay';
-      const data = await unlessDismissed(
+      const event = await unlessDismissed(
         this.postsToRoom
           ? this.quickPayService.postnFinish(this.data)
           : this.quickPayService.quickSettle(this.data),
       );
-      if (data) this.onFooterAction.emit({ action, data });
+      if (event) this.onFooterAction.emit(event);
     } finally {
       this.paying = false;
     }

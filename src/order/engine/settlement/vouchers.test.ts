@@ -1,7 +1,7 @@
 import { findOrderTotal } from '../find-order-total.ts';
 import type { OrderRecord, PaymentLine } from '../order-record.ts';
 import { orderOf } from '../testing/master.fixture.ts';
-import { vouchersAfter } from './voided-payments.ts';
+import { vouchersAfter } from './vouchers.ts';
 
 const CASH = { paymentmethod: 'Cash', amount: 40, foliodetailunkid: '1' };
 const CARD = { paymentmethod: 'Card', amount: 40.8, add: 0 };
@@ -24,7 +24,9 @@ const shown = (orders: OrderRecord[]) =>
   ]);
 
 it.each<[string, object[], boolean, unknown[]]>([
-  ['a sale', [CASH], false, [[false, ['Cash']]]],
+  ['a sale', [{ ...CASH, add: 0 }], false, [[false, ['Cash']]]],
+  ['a change of an order that was paid before', [CASH], false, []],
+  ['a save with something due', [{ ...CASH, amount: 10 }], false, [[false, ['Cash']]]],
   [
     'cash changed to a card that costs extra',
     [
@@ -61,4 +63,17 @@ it('voids a sale with the total that was paid, however the order is rounded by n
   saved.roundoff = [{ amount: '0.0000' }] as OrderRecord['roundoff'];
   const totals = vouchersAfter(saved, { ...saved, isVoidRequest: true }).map(findOrderTotal);
   expect(totals.map(({ finalTotal }) => finalTotal)).toEqual([41, 40]);
+});
+
+const UNHEARD = { ...CASH, foliodetailunkid: undefined };
+
+it.each<[string, object[], object, number]>([
+  ['paid here offline', [UNHEARD], {}, 1],
+  ['paid here offline, of which the tax office has heard', [UNHEARD], { FISCAL: 'its answer' }, 0],
+  ['paid here with an answer that got lost', [CASH], {}, 1],
+  ['paid at another terminal and changed here', [], {}, 0],
+])('an order that was %s', (_, payments, more, vouchers) => {
+  const saved = paidWith(CASH);
+  Object.assign(saved.guestdata, { receiptno: '7', ...more });
+  expect(vouchersAfter(saved, paidWith(...payments))).toHaveLength(vouchers);
 });

@@ -1,0 +1,117 @@
+import { TestBed } from '@angular/core/testing';
+import type { PeripheralDevice } from '../../core/records/master-data.ts';
+import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
+import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
+import { demo } from '../../testing/back-office.ts';
+import { closeTill, fault, foliosOf, type StoredFolio, Till } from '../../testing/till.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { OrderPrinter } from '../ports.ts';
+import { voidOrders } from './voiding.fixture.ts';
+
+type Road = (till: Till, order: OrderRecord) => Promise<unknown>;
+
+const FISCAL_PRINTER = { FiscalQREnabled: 1 };
+const PORTAL = { IsEinvoicePortal: 1 };
+
+/** The receipts' orders, as they were handed to the printer. */
+const receipts: OrderRecord[] = [];
+const printer = { printingWrapper: (_: string, order: OrderRecord) => void receipts.push(order) };
+
+const settle: Road = (till, data) =>
+  till.orderOp.settleOrder(
+    { action: 'CHANGE', data: till.pay(data), settleOrderWithPrint: true },
+    data.guestdata.guestunkid,
+  );
+
+const settleTwo: Road = async (till, order) => {
+  const orders = [await till.save(order), await till.save(await till.take())];
+  const bare = orders.map(({ guestdata, ...parts }) => {
+    const { paymentdata } = till.pay({ guestdata: { ...guestdata }, ...parts });
+    return [
+      guestdata.guestunkid,
+      { guestdata: { ...guestdata, generateReceiptNo: 1 }, orderdata: [], paymentdata },
+    ];
+  });
+  const ids = orders.map(({ guestdata }) => guestdata.foliounkid).join();
+  await till.orderOp.settleMultipleOrders(
+    Object.fromEntries(bare) as Record<string, OrderRecord>,
+    ids,
+    till.tender('CASH'),
+  );
+};
+
+const sellOffline: Road = async (till, order) => {
+  till.setOnline(false);
+  await till.save(till.pay(order));
+  await till.synchronise();
+};
+
+const loseAnswer: Road = async (till, order) => {
+  await fault('order/save', 'lose-reply');
+  await till.save(till.pay(order));
+  await till.synchronise();
+  await till.synchronise();
+};
+
+const acceptFromPhone: Road = async (_, { guestdata }) => {
+  await demo('play', { as: 'guest', do: 'enable' });
+  const call = { as: 'guest', do: 'order', place: 'Take away', paid: true };
+  const { data } = await demo<{ data: QueueEntry }>('play', call);
+  data.orderInfo.guestdata.gstin_number = guestdata.gstin_number;
+  expect(await TestBed.inject(ContactlessOrderService)._acceptOrder(data)).toBe(true);
+};
+
+afterEach(async () => {
+  await demo('fiscal', undefined, 'DELETE');
+  await closeTill();
+});
+
+/** What isn't paid yet may get a voucher, too, which is none for the tax office. */
+const NON_FISCAL = 9;
+const commands = async (): Promise<unknown[]> =>
+  (await demo<{ command: { CommandId: number } }[]>('table/fiscal_journal'))
+    .map(({ command }) => command.CommandId)
+    .filter((id) => id !== NON_FISCAL);
+const invoices = async (): Promise<unknown[]> =>
+  (await demo<{ channel: string; subject: string }[]>('outbox'))
+    .filter(({ channel }) => channel === 'E-INVOICE')
+    .map(({ subject }) => subject);
+
+it.each<[string, object, Road, number]>([
+  ['a settlement over a list', FISCAL_PRINTER, settle, 1],
+  ['a settlement of two orders at once', FISCAL_PRINTER, settleTwo, 2],
+  ['a sale without a network', FISCAL_PRINTER, sellOffline, 1],
+  ['a sale whose answer got lost', FISCAL_PRINTER, loseAnswer, 1],
+  ["a guest's order that he has paid", FISCAL_PRINTER, acceptFromPhone, 1],
+  ['a settlement over a list', PORTAL, settle, 1],
+  ['a settlement of two orders at once', PORTAL, settleTwo, 1],
+  ['a sale without a network', PORTAL, sellOffline, 1],
+])('the tax office hears once of %s (%j), and of its void', async (_, company, sell, sales) => {
+  receipts.length = 0;
+  const quiet = ['printKot', 'printCheckersKot', 'printLabels', 'openCashDrawer', 'warmUp'];
+  const rest = Object.fromEntries(quiet.map((name) => [name, () => undefined]));
+  const till = await Till.open('manager', [{ provide: OrderPrinter, useValue: { ...printer, ...rest } }]);
+  const companySetting = { ...till.storage.read('companySetting')!, ...company };
+  till.storage.add('companySetting', companySetting);
+  const isPrinter = company === FISCAL_PRINTER;
+  if (isPrinter) till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
+  const heard = isPrinter ? commands : invoices;
+  const [sale, itsVoid] = isPrinter ? [14, 16] : ['Invoice', 'Cancellation'];
+
+  const order = await till.take();
+  order.guestdata.gstin_number = 'TAX-9';
+  await sell(till, order);
+  await expect.poll(heard).toEqual(Array(sales).fill(sale));
+  const answered = async () =>
+    (await demo<StoredFolio[]>('table/folio?state=settled')).filter(({ guestdata }) => guestdata.FISCAL);
+  await expect.poll(answered).toHaveLength(sales);
+  for (const { guestdata } of receipts) expect(guestdata.FISCAL).toBeTruthy();
+
+  const [sold] = await answered();
+  // Any later change of the order is no sale.
+  const [changed] = await till.orderOp.getOrderUnConditionally(sold.guestdata);
+  changed.guestdata.remarks = 'Sent the lost hat after them';
+  expect(await foliosOf(await till.save(changed))).toMatchObject([{ state: 'settled' }]);
+  await voidOrders(till, [changed]);
+  await expect.poll(heard).toEqual([...Array<unknown>(sales).fill(sale), itsVoid]);
+});
