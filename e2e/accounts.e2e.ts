@@ -129,15 +129,16 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
   await press(page, 'Close');
   await openFromMenu(page, 'Account lookup');
   await button(page, 'Harbour Law').tap();
-  await pay('7');
+  // The same amount again, which must not pass for the payment before.
+  await pay('5');
   await loseAnswer();
   await button(form, 'Save').tap();
-  await expect(page.getByRole('alertdialog')).toContainText('Harbour Law, 7');
+  await expect(page.getByRole('alertdialog')).toContainText('Harbour Law, 5');
   // By now the back office takes a repeat for another payment.
   await office.demo('clock', { now: new Date(Date.now() + 120_000) });
   await page.reload();
-  await expect(page.getByText('Harbour Law, 7')).toBeVisible({ timeout: 30_000 });
-  expect(await paid()).toEqual(['5', '7']);
+  await expect(page.getByText('Harbour Law, 5')).toBeVisible({ timeout: 30_000 });
+  expect(await paid()).toEqual(['5', '5']);
 });
 
 test('what the hotel and the ledger hold is never left apart without a word', async ({ page, office }) => {

@@ -49,6 +49,7 @@ describe('rights', () => {
     [{}, 'DINEIN', 3, '89 96 97', 'canChangeCourse'],
     [{ addFlag: 1 }, 'TAKEAWAY', 0, '87 89 96 97 91', 'canAddModifier'],
     [{ hold: 1, holdcourse: 1 }, 'DINEIN', 0, '87 88 78', 'canFire'],
+    [{ hold: 1 }, 'DINEIN', 0, '88', ''],
     [{ hold: '0', holdcourse: '1' }, 'DINEIN', 3, '88 78 90', 'canFireCourse'],
     [{ devideBy: 2, isopenitem: '1', discountable: '1' }, 'DINEIN', 2, '91', 'canChangeName canDiscount'],
     [{}, 'DELIVERY', 2, '98 92 84 93', 'canChangeRemark canVoid canEditQty canExempt'],

@@ -42,14 +42,14 @@ export function storeCases(subject: StoreUnderTest): void {
   it('keeps one order under a key, the last, in its place and over a restart', async () => {
     await Promise.all([
       orders.save('1', orderOf('1', { fname: 'a' })),
-      orders.save('2', orderOf('2')),
+      orders.save("2'", orderOf("2'")),
       orders.save('1', orderOf('1', { fname: "b'); DROP TABLE orders; --" })),
       orders.update('3', orderOf('3')),
     ]);
     orders = new LocalOrders(subject.start());
-    expect(await names()).toEqual(["1b'); DROP TABLE orders; --", '2']);
+    expect(await names()).toEqual(["1b'); DROP TABLE orders; --", "2'"]);
     await orders.remove('1');
-    expect(await names(['9', '2', '1', '2'])).toEqual(['2']);
+    expect(await names(['9', "2'", '1', "2'"])).toEqual(["2'"]);
     await orders.clear();
     expect(await names()).toEqual([]);
   });
