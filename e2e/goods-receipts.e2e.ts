@@ -65,6 +65,7 @@ test('ten are ordered, come in two deliveries, and three go back', async ({ page
   await inv.show(page, /PO-0009.*Approved/s);
   await inv.act(page, 'Receive');
   await expect(inv.line(page, SAFFRON).last()).toContainText('Fully received');
+  await expect(page.getByRole('checkbox')).toHaveCount(0);
   await expect(page.locator('.history')).toContainText(/GRN-0005.*4.00.*GRN-0006.*6.00/s);
   await button(page, 'Mark As Completed').click();
   await expect(inv.rows(page, 'PO-0009')).toContainText('Completed');
@@ -130,6 +131,8 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await button(phone, 'Cancel').click();
   await inv.show(phone, 'PO-0006');
   await inv.act(phone, 'Receive');
+  await button(phone, 'Continue').click();
+  await dismissAlert(phone, 'at least one item');
   await inv.line(phone, 'Lager').getByRole('checkbox').click();
   await inv.line(phone, WINE).getByRole('checkbox').click();
   await inv.type(phone, WINE, { Receiving: '39' });

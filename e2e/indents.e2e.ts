@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test';
+import { addDays, dateText } from '../back-office/core/clock.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, PHONE, test } from './fixtures.ts';
 import * as inv from './inventory-steps.ts';
-import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
+import { button, dismissAlert, field, pickDay, setFirstPage, signIn } from './steps.ts';
 
 test.use({ platform: 'web', officeOptions: ['--history', '0'] });
 
@@ -33,6 +34,9 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
 }) => {
   const kitchen = await openBrowser(PHONE);
   await setFirstPage(office, 'manager', '0');
+  // The kitchen has yet to close yesterday.
+  const workingdate = dateText(addDays(-1));
+  await office.demo('table/outlet', { where: { outlet_name: KITCHEN }, set: { workingdate } });
   await Promise.all([inv.openInventory(page), signIn(kitchen, 'manager', { outlet: KITCHEN })]);
   const [there, here] = await stocks(office, WINE);
 
@@ -53,6 +57,7 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
   await expect.poll(() => office.demo('outbox')).toMatchObject([{ to: 'store@brindlecove.example' }]);
 
   await openReceived(page, 'Indent');
+  await pickDay(page, 1);
   await inv.show(page, 'IN-0004');
   await inv.act(page, 'Approve');
   await dismissAlert(page, 'authorised quantities first');
@@ -91,6 +96,7 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
   expect(await office.demo('table/document?number=IN-0004')).toMatchObject([{ status: 'COMPLETED' }]);
 
   await openReceived(kitchen, 'Stock transfer');
+  await pickDay(kitchen, 0);
   await inv.show(kitchen, '264.00');
   await button(inv.detail(kitchen), 'Receive').dblclick();
   await expect(inv.rows(kitchen, '264.00')).toContainText('Received');

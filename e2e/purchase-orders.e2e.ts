@@ -116,7 +116,10 @@ test('prices follow vendor and unit, and a save that fails loses nothing', async
   await button(page, 'Save').dblclick();
   await dismissAlert(page, 'may have been saved');
   await expect(inv.grandTotal(page)).toHaveText('1440.00');
+  // On this screen a line is never too wide for its row.
+  await expect(inv.form(page).locator('.cards')).toHaveCount(0);
   await button(page, 'Save').click();
+  await expect(page.getByRole('listitem')).toHaveText(/^PO-0009, \d/);
   await inv.answer(page, 'Cancel');
   expect(await office.demo(`requests?path=${SAVE}`)).toHaveLength(2);
   await button(page, 'Cancel').click();

@@ -125,6 +125,79 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   expect(await inv.printed(page)).toMatch(/box\s+10\s+2\s+8\s+5.00\s+40.00/);
 });
 
+test('a count says what lies on the shelf, whatever has moved since the morning', async ({
+  page,
+  office,
+}) => {
+  const [{ workingdate: day, outletunkid: outlet }] = await office.demo<Record<string, string>[]>(
+    'table/outlet?outlettype=STORE',
+  );
+  /** Goods that come or go on this day, in base units. */
+  const move = async (name: string, quantity: number) => {
+    const [{ itemmasterunkid: item }] = await office.demo<{ itemmasterunkid: string }[]>(
+      `table/item?name=${name}`,
+    );
+    await office.demo('table/stock_move', { add: { document: '1', day, outlet, item, quantity } });
+  };
+  const process = async (number: string) => {
+    await inv.show(page, number);
+    await inv.act(page, 'Approve');
+    await inv.show(page, new RegExp(`${number}.*Approved`, 's'));
+    await inv.act(page, 'Process');
+  };
+  const question = page.getByRole('alertdialog');
+  const rice = await inv.stockOnHand(office, 'Rice');
+
+  await start(page, 'Physical stock');
+  await inv.addLines(page, ['Rice']);
+  await inv.type(page, 'Rice', { [COUNTED]: String(rice - 2) });
+  await office.demo('faults', { path: 'inv_voucher/saveps', kind: 'lose-request', times: 1 });
+  await button(page, 'Save').click();
+  await dismissAlert(page, 'may have been saved');
+  await inv.save(page);
+
+  // Thirty leave, and a sheet brings eggs of which thirty have been booked as broken.
+  const eggs = await inv.stockOnHand(office, 'Eggs');
+  await Promise.all([move('Rice', -30), move('Eggs', -30)]);
+  await inv.show(page, 'PS-0004');
+  await inv.act(page, 'Recall');
+  await inv.type(page, 'Rice', { [COUNTED]: String(rice - 33) });
+  await importSheet(page, [['Eggs', eggs - 30, 'piece', null]]);
+  await expect(inv.line(page, 'Eggs')).toBeVisible();
+  await button(page, 'Save').click();
+  await expect(question).toContainText('Was this counted before that? Rice, Eggs');
+  await inv.answer(page, 'No');
+  await inv.backInRegister(page);
+  await inv.show(page, 'PS-0004');
+  await expect(inv.cell(page, 'Rice', 'Difference')).toHaveText('-3.00 kg');
+  await expect(inv.cell(page, 'Eggs', 'Difference')).toHaveText('0.00 piece');
+
+  // Somebody books what had left without a note, and the shelf is found as it was.
+  await move('Rice', -3);
+  await inv.act(page, 'Recall');
+  await inv.type(page, 'Rice', { [COUNTED]: String(rice - 33) });
+  await expect(inv.cell(page, 'Rice', 'Difference')).toHaveText('0.00 kg');
+  await inv.save(page);
+  await process('PS-0004');
+  await inv.show(page, /PS-0004.*Processed/s);
+  expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 33);
+  expect(await inv.stockOnHand(office, 'Eggs')).toBe(eggs - 30);
+
+  // Two people count flour, each in one of its two rooms.
+  for (const counted of ['14', '6']) {
+    await inv.newDocument(page);
+    await inv.addLines(page, ['Flour']);
+    await inv.type(page, 'Flour', { [COUNTED]: counted });
+    await inv.save(page);
+  }
+  await process('PS-0005');
+  await inv.show(page, /PS-0005.*Processed/s);
+  await process('PS-0006');
+  await expect(question.getByRole('listitem')).toHaveText('Flour (PS-0005)');
+  await inv.answer(page, 'Cancel');
+  expect(await inv.stockOnHand(office, 'Flour')).toBe(14);
+});
+
 test('wastage keeps its sign, and a void takes production back', async ({ page, office }) => {
   const [ribeye, patties] = await Promise.all(
     ['Ribeye', 'Burger patty'].map((name) => inv.stockOnHand(office, name)),
@@ -164,7 +237,7 @@ test('wastage keeps its sign, and a void takes production back', async ({ page, 
   await inv.addLines(page, ['Burger patty']);
   await changeUnit(page, 'Burger patty', 'box');
   await expect(field(inv.line(page, 'Burger patty'), 'Price')).toHaveValue('16.00');
-  await button(inv.line(page, 'Burger patty'), '1.6000 / piece').click();
+  await button(inv.line(page, 'Burger patty'), '1.60 / piece').click();
   await inv.type(page, 'Burger patty', { Quantity: '5' });
   await field(page, 'Remark').fill('Lunch');
   await page.keyboard.press('Tab');

@@ -30,7 +30,6 @@ export class GoodReceiptNotePage implements OnInit {
       edit: Privilege.editGoodsReceipt,
     },
     allVendors: text('common.lbl_select_vendor'),
-    vendorname: (vendor) => vendor?.data ?? 'None',
     openForm: (params) => this.nav.setRoot('NewGrnFormPage', params),
   }).register;
 

@@ -30,7 +30,6 @@ export class GoodsReturnPage implements OnInit {
       edit: Privilege.editGoodsReturn,
     },
     allVendors: text('report.lbl_select_vendor'),
-    vendorname: (vendor) => vendor?.value ?? text('report.lbl_select_vendor'),
     openForm: (params) => this.nav.setRoot('NewGoodsReturnFormPage', params),
   }).register;
 

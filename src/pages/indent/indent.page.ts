@@ -21,11 +21,11 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button, CommonActions } from '../shared/inventory/common-actions.ts';
+import { indentRows, shownStatus } from '../shared/inventory/document-lists.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import { DocumentRegister } from '../shared/inventory/document-register.ts';
 import { quantity, type Column } from '../shared/inventory/grid.ts';
 import {
-  endsOf,
   otherEnd,
   RECEIVED,
   sentAndReceived,
@@ -34,14 +34,10 @@ import {
 } from '../shared/inventory/other-outlet.ts';
 import type {
   DocumentDetail,
-  ListQuery,
   RegisterFilters,
   RegisterPlace,
-  RegisterRow,
 } from '../shared/inventory/register-definition.ts';
 import { allowAction, type IndentAction } from './indent.rules.ts';
-
-const shownStatus = (status: IndentStatus) => (status === 'CREATED' ? 'PENDING' : status);
 
 /** The register of indents: what this outlet has asked of stores, and what others ask of it. */
 @Component({
@@ -73,7 +69,7 @@ export class IndentPage implements OnInit {
     party: storeFilter(),
     statuses: { PENDING: 'Pending', APPROVED: 'Approved', REJECTED: 'Rejected', COMPLETED: 'Completed' },
     voidedText: { found: text('inventoryitem.lbl_voidindent') },
-    list: (query) => this.loadIndentList(query),
+    list: indentRows(),
     read: (id) => this.getOrderDetail(id),
     statusOf: (indent) => shownStatus(indent.indent_detail.status),
     detail: detailOf,
@@ -145,27 +141,6 @@ export class IndentPage implements OnInit {
     return ({ indent_detail: { status, to_outletunkid } }, { tab }) =>
       (tab !== RECEIVED || sameId(to_outletunkid, outletId())) &&
       allowAction(action, status, tab, (right) => this.common.hasPrivilege(right));
-  }
-
-  private async loadIndentList(query: ListQuery<StoreChoice>): Promise<RegisterRow[]> {
-    const { showvoid, filterdateYMD, tab } = query;
-    const { from: from_outletunkid, to: to_outletunkid } = endsOf(query);
-    const filter = {
-      blockdiv: false,
-      showvoid,
-      searchtext: '',
-      filterdateYMD,
-      from_outletunkid,
-      to_outletunkid,
-    };
-    return (await this.indentService.getIndentList(filter)).map((row) => ({
-      id: row.indentunkid,
-      number: row.indent_voucherno,
-      party: otherEnd(row, tab),
-      time: row.indent_time,
-      status: shownStatus(row.status),
-      isvoid: row.isvoid,
-    }));
   }
 
   private async getOrderDetail(id: Id): Promise<Indent> {

@@ -97,11 +97,12 @@ export class ItemConsolidatePage implements OnInit {
     ticks: { has: (line) => line.checked, set: (line, isTicked) => (line.checked = isTicked) },
     columns: [
       { label: text('purchaseorder.lbl_poitem'), text: (line) => line.name },
-      { label: text('inventoryitem.lbl_authqty'), text: (line) => quantity(line.auth_qty, line) },
-      { label: text('purchaseorder.lbl_stockonhand'), text: (line) => line.stock_on_hand },
-      { label: text('purchaseorder.lbl_minstock'), text: (line) => quantity(line.min_qty, line) },
+      { label: text('inventoryitem.lbl_authqty'), away: true, text: (line) => quantity(line.auth_qty, line) },
+      { label: text('purchaseorder.lbl_stockonhand'), away: true, text: (line) => line.stock_on_hand },
+      { label: text('purchaseorder.lbl_minstock'), away: true, text: (line) => quantity(line.min_qty, line) },
       {
         label: text('purchaseorder.lbl_recomqty'),
+        away: true,
         text: (line) => quantity(line.recomm_qty, line),
       },
       {
@@ -115,6 +116,7 @@ export class ItemConsolidatePage implements OnInit {
       },
       {
         label: text('item.lblorderqty'),
+        times: true,
         atOnce: true,
         text: (line) => line.order_qty,
         enter: (line, _, typed) => (line.order_qty = typed),
@@ -126,8 +128,9 @@ export class ItemConsolidatePage implements OnInit {
       },
       {
         label: text('purchaseorder.lbl_vendor'),
-        long: true,
+        away: true,
         words: true,
+        mark: (line) => (line.vendor ? line.vendorname : ''),
         text: (line) => (line.vendor ? line.vendorname : 'Select Vendor'),
         pick: (line, tap) => this.openVendorSelection(line, tap),
       },

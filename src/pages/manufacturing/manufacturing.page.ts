@@ -20,7 +20,6 @@ export class ManufacturingPage implements OnInit {
     headerfor: 'manufacturing',
     emptyText: text('common.lbl_purchase_item_manufacturing'),
     voidsByType: true,
-    request: () => ({ searchtext: '', foliotypeunkid: MANUFACTURE.lockType }),
     columns: () => Object.values(voucherColumns()),
   });
 

@@ -11,15 +11,14 @@ import { InventoryPrintService } from '../../services/inventory/inventory-print.
 import { MarketListService } from '../../services/inventory/market-list.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { button } from '../shared/inventory/common-actions.ts';
+import { marketListRows } from '../shared/inventory/document-lists.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import { DocumentRegister } from '../shared/inventory/document-register.ts';
 import { marketColumns } from '../shared/inventory/market-columns.ts';
 import type {
   DocumentDetail,
-  ListQuery,
   RegisterFilters,
   RegisterPlace,
-  RegisterRow,
 } from '../shared/inventory/register-definition.ts';
 import { MarketPurchase } from './market-purchase.ts';
 
@@ -46,7 +45,7 @@ export class MarketListPage implements OnInit {
     emptyText: text('common.lbl_purchase_marketlist'),
     statuses: { PENDING: 'Pending', COMPLETED: 'Completed' },
     voidedText: { found: 'The purchase order is been voided.' },
-    list: (query) => this.loadList(query),
+    list: marketListRows(),
     read: (id) => this.getMlDetail(id),
     statusOf: (list) => list.marketlist_detail.status,
     detail: detailOf,
@@ -86,22 +85,6 @@ export class MarketListPage implements OnInit {
 
   private whilePending(right: Privilege): (list: List) => boolean {
     return (list) => list.marketlist_detail.status === 'PENDING' && this.common.hasPrivilege(right);
-  }
-
-  private async loadList({
-    outletunkid,
-    showvoid,
-    filterdateYMD,
-  }: ListQuery<unknown>): Promise<RegisterRow[]> {
-    const fixed = { blockdiv: false, loadingdiv: true, searchtext: '', totalRecords: 0 };
-    const rows = await this.mlService.getMarketList({ outletunkid, showvoid, filterdateYMD, ...fixed });
-    return rows.map(({ marketlistunkid: id, voucherno: number, voucher_time: time, status, isvoid }) => ({
-      id,
-      number,
-      time,
-      status,
-      isvoid,
-    }));
   }
 
   private async getMlDetail(id: Id): Promise<List> {

@@ -77,6 +77,7 @@ export class NewGrnFormPage implements OnInit {
     rights: { print: Privilege.printGoodsReceipt, date: Privilege.dateGoodsReceipt },
     folio: () => this.purchaseOrder,
     mayBeSaved: () => this.mayBeSaved(),
+    isWatched: () => !!this.orderDue,
     saved: (sent, reply) => this.saved(sent, reply),
     isChanged: () => {
       const { order_detail, item_detail, charge_detail } = this.purchaseOrder;
@@ -104,10 +105,15 @@ export class NewGrnFormPage implements OnInit {
     void this.entry.editor.open();
   }
 
+  /** The order of which goods are on this receipt. */
+  private get orderDue(): PurchaseOrderRecord | undefined {
+    const isFromOrder = this.purchaseOrder.item_detail.some((line) => line.includeInGRN);
+    return isFromOrder ? this.receivedOrder : undefined;
+  }
+
   private async mayBeSaved(): Promise<boolean> {
     const receipt = this.purchaseOrder;
-    const isFromOrder = receipt.item_detail.some((line) => line.includeInGRN);
-    const order = isFromOrder ? this.receivedOrder : undefined;
+    const order = this.orderDue;
     if (!(await this.fitsInStock()) || (order && !(await this.isStillDue(order)))) return false;
     // "Cancel" would promise that nothing is saved.
     const ask = () => unlessDismissed(this.zqAlert.confirm(ALL_RECEIVED, 'Mark complete', { orNo: true }));

@@ -26,6 +26,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
 import { DocumentLines, itemChoices } from '../shared/inventory/document-lines.ts';
+import { indentRows } from '../shared/inventory/document-lists.ts';
 import {
   filtersFor,
   linesChanged,
@@ -59,6 +60,7 @@ export class NewIndentFormPage implements OnInit {
   private readonly invPrint = inject(InventoryPrintService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
+  private readonly list = indentRows();
   private catalog = new ItemCatalog();
 
   private readonly stock = new StockOnHand(() => this.live);
@@ -105,6 +107,8 @@ export class NewIndentFormPage implements OnInit {
       lockType: InventoryFolioType.indent,
       record: () => this.indent,
       reread: (id) => this.indentService.getIndentDetail(id),
+      list: this.list,
+      party: () => ({ id: header.to_outletunkid, value: '' }),
       send: () => this.send(),
       print: mayPrint ? (id) => this.invPrint.printIndent(id) : undefined,
       isChanged: () => linesChanged(header.indentunkid, this.indent.item_detail),

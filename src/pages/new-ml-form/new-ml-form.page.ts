@@ -14,6 +14,7 @@ import { MarketListService } from '../../services/inventory/market-list.service.
 import { author } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
+import { marketListRows } from '../shared/inventory/document-lists.ts';
 import { filtersFor, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
 import { money } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
@@ -78,6 +79,7 @@ export class NewMarketListFormPage implements OnInit {
         run: () => this.lines.assignVendor(),
       },
     ],
+    list: marketListRows(),
     send: () => this.send(),
     failureCode: 'ZQ_N_ML_01',
     print: this.common.hasPrivilege(Privilege.printMarketList)

@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { escapeHtml } from '../../core/html.ts';
 import type { InventoryItem } from '../../core/records/master-data.ts';
 import { isEmpty } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -10,18 +9,13 @@ import {
   type PhysicalStockLine as Line,
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { numberOf } from '../../services/inventory/engine/values.ts';
-import { nameList } from '../../services/inventory/messages.ts';
+import { nameList, someNames } from '../../services/inventory/messages.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import type { ImportResult } from '../import-wizard/import-wizard.modal.ts';
 import type { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
-
-const NAMES_SHOWN = 7;
-
-const someOf = (names: string[]): string =>
-  escapeHtml(names.slice(0, NAMES_SHOWN).join(', ')) + (names.length > NAMES_SHOWN ? '...' : '');
 
 /** Brings the rows of a count sheet onto the form. Made where `inject` works. */
 export class CountImport {
@@ -70,7 +64,7 @@ export class CountImport {
 
   private tellOfTheRest(repeated: string[], leftOut: string[], blank: string[]): void {
     if (!repeated.length && !leftOut.length && !blank.length) return;
-    const lacking = `${blank.length} ${text('physicalstock.lbl_without_quantity')} <b>${someOf(blank)}</b>`;
+    const lacking = `${blank.length} ${text('physicalstock.lbl_without_quantity')} <b>${someNames(blank)}</b>`;
     const others = text('physicalstock.lbl_not_imported') + (leftOut.length ? nameList(leftOut) : '<br>');
     const notice = [
       repeated.length ? text('physicalstock.lbl_repeated') + nameList(repeated) : '',
@@ -97,7 +91,7 @@ export class CountImport {
   /** Whether the sheet's rows are to replace these lines. */
   private async askImportItemConfirmation(lines: Line[]): Promise<boolean> {
     if (!lines.length) return false;
-    const listed = someOf(lines.map((line) => line.name));
+    const listed = someNames(lines.map((line) => line.name));
     const question = [
       text('physicalstock.lbl_import_confirmation_msg1'),
       text('physicalstock.lbl_import_confirmation_msg2'),

@@ -10,7 +10,6 @@ import {
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { author } from '../../services/inventory/setup.ts';
 import { Failures } from '../../ui/failures.ts';
-import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
@@ -35,7 +34,6 @@ export class NewPhysicalStockFormPage implements OnInit {
   lastSelectedFilters?: RegisterFilters;
 
   private readonly modalCtrl = inject(ModalService);
-  private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
 
   private readonly editor = new VoucherEditor<Line>({
@@ -65,17 +63,18 @@ export class NewPhysicalStockFormPage implements OnInit {
         this.lines.nameColumn(),
         {
           label: text('physicalstock.lbl_physicalstock'),
+          counted: true,
           text: (line) => plain(line.physicalstock),
           enter: (line, physicalstock) => this.books.count(line, physicalstock),
         },
         this.lines.unitColumn('price'),
-        this.editor.priceColumn(),
+        { ...this.editor.priceColumn(), times: false },
         ...differenceColumns(() => this.editor.header),
       ]),
     ],
     buttons: [{ label: text('import.lbl_import'), icon: 'download-outline', run: () => this.sheet.import() }],
     missing: () => (this.hasDuplicates() ? text('physicalstock.lbl_duplicateitems') : undefined),
-    mayBeSaved: () => this.loader.during(() => this.books.catchUp()).then(() => true),
+    mayBeSaved: () => this.books.settle(),
     failureCode: 'ZQ_N_PS_01',
     cancelTitle: 'Cancel Order',
   });

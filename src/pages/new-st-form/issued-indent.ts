@@ -3,15 +3,16 @@ import { Refusal } from '../../core/api/refusal.ts';
 import { sameId, type Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import type { IndentRecord } from '../../services/inventory/engine/indent.ts';
-import type { VoucherRow } from '../../services/inventory/engine/records.ts';
 import { IndentService } from '../../services/inventory/indent.service.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { nameList } from '../../services/inventory/messages.ts';
-import { outletId, workingDay } from '../../services/inventory/setup.ts';
+import { workingDay } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { transfersBetween } from '../shared/inventory/voucher-kinds.ts';
+import { voucherRows, writtenOn } from '../shared/inventory/document-lists.ts';
+import type { RegisterRow } from '../shared/inventory/register-definition.ts';
+import { TRANSFER } from '../shared/inventory/voucher-kinds.ts';
 
 /**
  * The indent that a transfer issues. Its lock can be taken over, and an indent that is issued in part stays approved:
@@ -24,7 +25,8 @@ export class IssuedIndent {
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
-  private earlier: VoucherRow[] = [];
+  private readonly list = voucherRows(TRANSFER);
+  private earlier: RegisterRow[] = [];
 
   /** Without an indent there is nothing to watch. */
   constructor(indent: () => IndentRecord | undefined) {
@@ -49,10 +51,9 @@ export class IssuedIndent {
 
   /** The numbers of the transfers. */
   private async issuedSince(indentId: Id): Promise<string[]> {
-    const isNew = ({ voucherunkid: id }: VoucherRow) =>
-      !this.earlier.some((row) => sameId(row.voucherunkid, id));
+    const isNew = ({ id }: RegisterRow) => !this.earlier.some((row) => sameId(row.id, id));
     const rows = (await this.transfers()).filter(isNew);
-    const records = await Promise.all(rows.map((row) => this.invApi.getVoucherRecord(row.voucherunkid)));
+    const records = await Promise.all(rows.map((row) => this.invApi.getVoucherRecord(row.id)));
     return records
       .map(({ voucher_detail }) => voucher_detail)
       .filter(({ indentunkid }) => sameId(indentunkid ?? '', indentId))
@@ -60,13 +61,8 @@ export class IssuedIndent {
   }
 
   /** Today's, to the outlet that asked. */
-  private transfers(): Promise<VoucherRow[]> {
-    return this.invApi.getInvVoucherList({
-      ...transfersBetween(outletId(), this.indent()?.indent_detail.outletunkid ?? ''),
-      contractunkid: '',
-      totalRecords: 0,
-      filterdateYMD: workingDay(),
-      showvoid: 0,
-    });
+  private transfers(): Promise<RegisterRow[]> {
+    const party = { id: this.indent()?.indent_detail.outletunkid ?? '', value: '' };
+    return this.list(writtenOn(workingDay(), party));
   }
 }

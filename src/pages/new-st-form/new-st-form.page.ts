@@ -83,6 +83,7 @@ export class NewStockTransferFormPage implements OnInit {
         ? { id: this.issued.indent_detail.indentunkid, type: InventoryFolioType.indent }
         : { id: this.editor.header.voucherunkid, type: TRANSFER.lockType },
     mayBeSaved: () => this.passChecks(),
+    isWatched: () => !!this.issued,
     send: () => this.editor.send(this.marks),
     failureCode: 'NEW_ST-01',
     back: (saved) => this.back(saved),

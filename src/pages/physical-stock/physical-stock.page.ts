@@ -1,23 +1,23 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
-import { isOn } from '../../core/records/values.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import type { StockVoucher } from '../../services/inventory/engine/records.ts';
 import { bookStockInUnit, type PhysicalStockLine } from '../../services/inventory/engine/stock-vouchers.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
+import { nameList } from '../../services/inventory/messages.ts';
 import { outletSettings, userId } from '../../services/inventory/setup.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button } from '../shared/inventory/common-actions.ts';
+import { voucherRows, writtenOn } from '../shared/inventory/document-lists.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import { quantity } from '../shared/inventory/grid.ts';
 import type { RegisterAction, RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { differenceColumns, voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { COUNT } from '../shared/inventory/voucher-kinds.ts';
 import { voucherRegister } from '../shared/inventory/voucher-register.ts';
-import { nextSteps, type CountStep } from './physical-stock.rules.ts';
-
-type Count = StockVoucher<PhysicalStockLine>;
+import { countedTwice, nextSteps, type Count, type CountStep } from './physical-stock.rules.ts';
 
 const VOIDED = 'This voucher is voided, you can not preview';
 
@@ -32,7 +32,9 @@ export class PhysicalStockPage implements OnInit {
   lastSelectedFilters?: RegisterFilters;
 
   private readonly invApi = inject(InventoryApiService);
+  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
+  private readonly list = voucherRows(COUNT);
   private readonly common = new Common();
   private readonly needsApproval = isOn(outletSettings().askforapprove);
 
@@ -41,21 +43,12 @@ export class PhysicalStockPage implements OnInit {
     emptyText: text('common.lbl_purchase_item_detail_physical'),
     statuses: { CREATED: 'Created', APPROVED: 'Approved', REJECTED: 'Rejected', PROCESSED: 'Processed' },
     voidedText: { tapped: VOIDED, found: VOIDED },
-    request: () => ({
-      showinactive: false,
-      blockdiv: false,
-      loadingdiv: true,
-      pagesize: 12,
-      pageno: 1,
-      foliotypeunkid: Number(COUNT.lockType),
-    }),
     columns: (header) => [
       {
         label: text('physicalstock.lbl_physicalstock'),
-        long: true,
         text: (line) => quantity(line.physicalstock, line),
       },
-      voucherColumns().price,
+      { ...voucherColumns().price, times: false },
       ...differenceColumns(() => header),
     ],
     recalls: (count) => count.voucher_detail.status === 'CREATED',
@@ -85,7 +78,27 @@ export class PhysicalStockPage implements OnInit {
     };
   }
 
-  private async changeStatus(count: Count, status: CountStep): Promise<string> {
+  /** Two people may have counted an item at the same time, in two rooms: each found what lies in the other missing. */
+  private async mayBeProcessed(count: Count): Promise<boolean> {
+    const { voucherunkid, filterdate } = count.voucher_detail;
+    const twice = await this.loader.during(async () => {
+      const rows = (await this.list(writtenOn(filterdate))).filter(
+        ({ id, status, isvoid }) => status === 'PROCESSED' && !isOn(isvoid) && !sameId(id, voucherunkid),
+      );
+      if (!rows.length) return [];
+      const ids = count.item_detail.map((line) => line.itemmasterunkid);
+      const [levels, ...processed] = await Promise.all([
+        this.invApi.getStockDetail(filterdate, ids),
+        ...rows.map(({ id }) => this.invApi.getVoucherRecord<PhysicalStockLine>(id)),
+      ]);
+      return countedTwice(count, processed, levels);
+    });
+    const question = text('physicalstock.lbl_counted_twice') + nameList(twice);
+    return !twice.length || this.zqAlert.confirm(question);
+  }
+
+  private async changeStatus(count: Count, status: CountStep): Promise<string | void> {
+    if (status === 'PROCESSED' && !(await this.mayBeProcessed(count))) return;
     Object.assign(count.voucher_detail, {
       status,
       updated: 1,

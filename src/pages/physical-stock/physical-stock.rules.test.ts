@@ -1,4 +1,5 @@
-import { nextSteps } from './physical-stock.rules.ts';
+import type { StockLevel } from '../../services/inventory/engine/records.ts';
+import { countedTwice, nextSteps, type Count } from './physical-stock.rules.ts';
 
 it.each([
   ['CREATED', true, '222 223', 'APPROVED REJECTED'],
@@ -11,4 +12,20 @@ it.each([
   ['APPROVED', false, '222 223', ''],
 ])('a count that is %s, approval %s, rights %s, may become: %s', (status, needsApproval, rights, steps) => {
   expect(nextSteps(status, needsApproval, (right) => rights.includes(right)).join(' ')).toBe(steps);
+});
+
+const countOf = (voucher_no: string, bookstock: number, quantity: number) =>
+  ({
+    voucher_detail: { voucher_no },
+    item_detail: [{ name: 'Butter', itemmasterunkid: '7', isvoid: 0, bookstock, quantity }],
+  }) as unknown as Count;
+
+it.each([
+  ['another has booked since', 21, -15, -6.875, 14.125, ['Butter (PS-1)']],
+  ['another had booked before', 14.125, -8.125, -6.875, 14.125, []],
+  ['another has found as booked', 21, -15, 0, 20, []],
+  ['was found as booked itself', 21, 0, -6.875, 14.125, []],
+])('before a count is processed, names what %s', (_, book, found, other, stock_on_hand, names) => {
+  const levels = [{ itemmasterunkid: 7, stock_on_hand }] as unknown as StockLevel[];
+  expect(countedTwice(countOf('PS-2', book, found), [countOf('PS-1', 21, other)], levels)).toEqual(names);
 });

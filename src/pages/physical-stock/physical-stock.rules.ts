@@ -1,4 +1,10 @@
 import { Privilege } from '../../core/privileges.ts';
+import { sameId } from '../../core/records/values.ts';
+import type { StockLevel, StockVoucher } from '../../services/inventory/engine/records.ts';
+import type { PhysicalStockLine } from '../../services/inventory/engine/stock-vouchers.ts';
+import { isLive, numberOf } from '../../services/inventory/engine/values.ts';
+
+export type Count = StockVoucher<PhysicalStockLine>;
 
 export type CountStep = 'APPROVED' | 'REJECTED' | 'PROCESSED';
 
@@ -16,4 +22,22 @@ export function nextSteps(
   if (status === (needsApproval ? 'APPROVED' : 'CREATED') && has(Privilege.processCount))
     steps.push('PROCESSED');
   return steps;
+}
+
+const differences = ({ item_detail }: Count) =>
+  item_detail.filter((line) => isLive(line) && numberOf(line.quantity));
+
+/**
+ * The items whose difference another count has booked already, with that count's number. Where the books still hold
+ * what this count was set beside, the other came first, and this one reckons with it.
+ */
+export function countedTwice(count: Count, processed: Count[], levels: StockLevel[]): string[] {
+  return differences(count).flatMap(({ name, itemmasterunkid: id, bookstock }) => {
+    const stock = levels.find((level) => sameId(level.itemmasterunkid, id))?.stock_on_hand;
+    if (Math.abs(numberOf(stock) - numberOf(bookstock)) < 1e-4) return [];
+    const others = processed.filter((other) =>
+      differences(other).some((line) => sameId(line.itemmasterunkid, id)),
+    );
+    return others.map(({ voucher_detail }) => `${name} (${voucher_detail.voucher_no})`);
+  });
 }

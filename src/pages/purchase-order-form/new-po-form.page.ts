@@ -15,6 +15,7 @@ import { PurchaseOrderService } from '../../services/inventory/purchase-order.se
 import { author, outletSettings } from '../../services/inventory/setup.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { DocumentFormComponent } from '../shared/inventory/document-form.component.ts';
+import { purchaseOrderRows, vendorOf } from '../shared/inventory/document-lists.ts';
 import { filtersFor, linesChanged, type FormDefinition } from '../shared/inventory/form-definition.ts';
 import { PricedEditor } from '../shared/inventory/priced-editor.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
@@ -77,6 +78,9 @@ export class NewPoFormPage implements OnInit {
     tables: [this.editor.itemTable, this.editor.chargeTable],
     totals: this.editor.totalRows,
     mayBeSaved: () => this.editor.confirmTotal(),
+    list: purchaseOrderRows(),
+    party: () => vendorOf(this.header),
+    total: () => this.editor.totals.orderTotal.FinalTotal,
     send: () => this.send(),
     print: this.common.hasPrivilege(Privilege.printPurchaseOrder)
       ? (id) => this.invPrint.printPoVoucher(id)

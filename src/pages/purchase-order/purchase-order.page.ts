@@ -17,15 +17,14 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button, CommonActions, type VendorChoice } from '../shared/inventory/common-actions.ts';
+import { purchaseOrderRows } from '../shared/inventory/document-lists.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import { DocumentRegister } from '../shared/inventory/document-register.ts';
 import { pricedDetail } from '../shared/inventory/priced-detail.ts';
 import type {
   DocumentDetail,
-  ListQuery,
   RegisterFilters,
   RegisterPlace,
-  RegisterRow,
 } from '../shared/inventory/register-definition.ts';
 import { allowAction, type OrderAction } from './purchase-order.rules.ts';
 
@@ -57,7 +56,7 @@ export class PurchaseOrderPage implements OnInit {
     emptyText: text('common.lbl_purchase_item_detail'),
     party: this.actions.vendorFilter(),
     statuses: { CREATED: 'Created', APPROVED: 'Approved', REJECTED: 'Rejected', COMPLETED: 'Completed' },
-    list: (query) => this.loadPoList(query),
+    list: purchaseOrderRows(),
     read: (id) => this.poService.getPoDetail(id),
     statusOf: (order) => order.order_detail.status,
     detail: detailOf,
@@ -119,24 +118,6 @@ export class PurchaseOrderPage implements OnInit {
       allowAction(order_detail.status, this.needsApproval, (right) => this.common.hasPrivilege(right))[
         action
       ];
-  }
-
-  private async loadPoList({
-    party,
-    showvoid,
-    filterdateYMD,
-  }: ListQuery<VendorChoice>): Promise<RegisterRow[]> {
-    const vendor = party && { id: party.id, name: party.data };
-    const rows = await this.poService.getPoList(filterdateYMD, showvoid, vendor);
-    return rows.map(({ status, isvoid, ...row }) => ({
-      id: row.purchaseorderunkid,
-      number: row.purchaseorderno,
-      party: row.name,
-      time: row.purchaseorder_time,
-      amount: row.Total,
-      status,
-      isvoid,
-    }));
   }
 
   private isActive(order: Order): boolean {

@@ -1,13 +1,10 @@
 import { ChangeDetectionStrategy, Component, type OnInit } from '@angular/core';
 import { text } from '../../core/texts/text.ts';
-import { InventoryFolioType as Type } from '../../services/inventory/engine/records.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { ADJUSTMENT, adjustmentName, adjustmentTypes } from '../shared/inventory/voucher-kinds.ts';
 import { voucherRegister } from '../shared/inventory/voucher-register.ts';
-
-const ALL_TYPES = [Type.stockAdjustment, Type.wastage, Type.consumption];
 
 /** The register of adjustments, wastage and consumption. */
 @Component({
@@ -23,11 +20,6 @@ export class StockAdjustmentPage implements OnInit {
     headerfor: 'stockAdjustment',
     emptyText: text('common.lbl_purchase_item_detail_adjust'),
     party: { all: text('common_report.lbl_select'), load: () => Promise.resolve(adjustmentTypes()) },
-    request: ({ party }) => ({
-      searchtext: '',
-      foliotypeunkid: JSON.stringify(party ? [party.id] : ALL_TYPES),
-      type: party?.id ?? '-1',
-    }),
     partyOf: adjustmentName,
     columns: () => Object.values(voucherColumns()),
   });

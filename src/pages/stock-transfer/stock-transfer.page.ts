@@ -10,7 +10,6 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button } from '../shared/inventory/common-actions.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import {
-  endsOf,
   otherEnd,
   RECEIVED,
   sentAndReceived,
@@ -19,7 +18,7 @@ import {
 } from '../shared/inventory/other-outlet.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { voucherColumns } from '../shared/inventory/voucher-columns.ts';
-import { TRANSFER, transfersBetween } from '../shared/inventory/voucher-kinds.ts';
+import { TRANSFER } from '../shared/inventory/voucher-kinds.ts';
 import { voucherRegister } from '../shared/inventory/voucher-register.ts';
 
 /** The register of stock transfers: what this outlet has sent, and what is sent to it. */
@@ -43,10 +42,6 @@ export class StockTransferPage implements OnInit {
     party: storeFilter(),
     statuses: { PENDING: 'Pending', RECEIVED: 'Received' },
     voidedText: { found: text('inventoryitem.lbl_stocktransfervoid') },
-    request: (query) => {
-      const { from, to } = endsOf(query);
-      return transfersBetween(from, to);
-    },
     partyOf: otherEnd,
     columns: () => Object.values(voucherColumns()),
     recalls: ({ voucher_detail }, tab) => tab !== RECEIVED && voucher_detail.status === 'PENDING',

@@ -6,6 +6,12 @@ import type { AlertService } from '../../ui/alert/alert.service.ts';
 export const nameList = (names: readonly string[]): string =>
   `<ul class="item_list">${names.map((name) => `<li><b>${escapeHtml(name)}</b></li>`).join('')}</ul>`;
 
+const NAMES_SHOWN = 7;
+
+/** The first of them in a sentence. */
+export const someNames = (names: readonly string[]): string =>
+  escapeHtml(names.slice(0, NAMES_SHOWN).join(', ')) + (names.length > NAMES_SHOWN ? '...' : '');
+
 export const footnote = (sentence: string): string => `<b><i> **${sentence}</i></b>`;
 
 export function warnOfOtherDays(zqAlert: AlertService): void {

@@ -12,6 +12,9 @@ export const userId = (): Id => common.getUserID() ?? '';
 
 export const workingDay = (): string => DateTimeUtil.getWorkingDateTimeString().slice(0, 10);
 
+/** Of which there may be documents: others write today's while this outlet has yet to close yesterday. */
+export const latestDay = (): string => [workingDay(), DateTimeUtil.obj2strDate(new Date())].sort()[1];
+
 /** Where the outlet switches approvals and price sources on. */
 export const outletSettings = (): OtherConfig => common.getOutletConfig('other') ?? {};
 

@@ -25,10 +25,14 @@ export class SelectTextDirective {
     this.untouched = field;
   }
 
-  /** The tap puts the cursor into the text, after this event, and a typed 350 would make 3501 of a 1. */
+  /**
+   * The tap puts the cursor into the text, after this event, and a typed 350 would make 3501 of a 1. On a slow device
+   * the first figures may be there by then.
+   */
   protected selectAgain(field: EventTarget | null): void {
-    const tapped = field === this.untouched ? this.untouched : undefined;
-    this.untouched = undefined;
-    setTimeout(() => tapped?.matches(':focus') && tapped.select());
+    setTimeout(() => {
+      if (field === this.untouched && this.untouched?.matches(':focus')) this.untouched.select();
+      this.untouched = undefined;
+    });
   }
 }

@@ -14,6 +14,7 @@ import {
 import type { ChoiceRow } from '../../core/choice-row.ts';
 import { PropertyFilterPipe } from '../../core/pipes/list.pipes.ts';
 import { TextPipe } from '../../core/texts/text.ts';
+import { SelectTextDirective } from '../directives/select-text.directive.ts';
 import { SearchFieldComponent } from '../fields/search-field.component.ts';
 import { IconDirective } from '../icon.directive.ts';
 
@@ -35,7 +36,7 @@ let lastId = 0;
  */
 @Component({
   selector: 'choice-list',
-  imports: [IconDirective, SearchFieldComponent, TextPipe],
+  imports: [IconDirective, SearchFieldComponent, SelectTextDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { '[style.--row.px]': 'rowHeight', '[style.--rows]': 'rows.length' },
   templateUrl: './choice-list.component.html',
@@ -72,6 +73,7 @@ export class ChoiceListComponent implements OnChanges, AfterViewInit {
   /** Index in `listed` of the row that Enter takes; -1 until the keyboard has pointed at one. */
   protected cursor = -1;
 
+  @ViewChild(SearchFieldComponent) private searchField?: SearchFieldComponent;
   @ViewChild('viewport', { static: true }) private viewport!: ElementRef<HTMLElement>;
   private readonly propFilter = inject(PropertyFilterPipe);
   private readonly destroyRef = inject(DestroyRef);
@@ -116,7 +118,11 @@ export class ChoiceListComponent implements OnChanges, AfterViewInit {
   }
 
   protected take(row?: ChoiceRow): void {
-    if (row && !this.isDisabled(row)) this.choose.emit(row);
+    if (!row || this.isDisabled(row)) return;
+    this.choose.emit(row);
+    // The next name is typed over the last.
+    const field = this.searchField?.input.nativeElement;
+    if (this.multi && field?.matches(':focus')) field.select();
   }
 
   protected steer(event: KeyboardEvent): void {

@@ -50,15 +50,18 @@ describe('the list picker', () => {
     expect(ids(await picked)).toEqual(ticked);
   });
 
-  it('insists on a choice, keeps ticks through a search, and selects all that the search lists', async () => {
+  it('insists on a choice, keeps and counts ticks through searches, and selects all that one lists', async () => {
     const data = rowsOf('Red wine', 'Beer', 'White wine', 'Gin');
     const picked = modalCtrl.pickMany({ data, showSelectAll: true, isSelectionMandatoryOnSave: true });
     await button('Save').click();
     await expect.element(page.getByRole('alertdialog')).toMatchTextContent('Please select atleast one item.');
     await button('OK').click();
+    await search.fill('gin');
     await option('Gin').click();
-    await search.fill('wine');
+    await userEvent.keyboard('wine');
+    await expect.poll(listed).toEqual(['Red wine', 'White wine']);
     await selectAll.click();
+    await expect.poll(() => textsOf('zq-selectable footer ion-button')).toContain('Save (3)');
     await search.clear();
     await expect.element(selectAll).not.toBeChecked();
     await option('Beer').click();

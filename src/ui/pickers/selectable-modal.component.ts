@@ -38,7 +38,12 @@ import type { MultiSelectableParams } from './picker-params.ts';
         <ion-button fill="outline" (click)="addRemark()">{{ 'common.lbl_voidremark' | text }}</ion-button>
       }
       @if (canMultiSelect) {
-        <ion-button (click)="saveModal()">{{ saveCaption || ('common.lbl1' | text) }}</ion-button>
+        <ion-button (click)="saveModal()">
+          {{ saveCaption || ('common.lbl1' | text) }}
+          @if (ticked) {
+            <span aria-hidden="true">&nbsp;({{ ticked }})</span>
+          }
+        </ion-button>
       }
     </footer>
   `,
@@ -61,6 +66,7 @@ export class SelectableModalComponent
   protected items: ChoiceRow[] = [];
   protected current?: ChoiceRow;
   protected selectAll = false;
+  protected ticked = 0;
 
   private readonly zqAlert = inject(AlertService);
   private readonly newReasons = later(async () => (await import('./new-reason.service.ts')).NewReasonService);
@@ -69,19 +75,25 @@ export class SelectableModalComponent
     this.items = this.data;
     this.current = this.data.find((row) => row.checked);
     if (!this.defaultSelected) for (const row of this.data) row.selected = false;
+    this.count();
   }
 
   protected itemClick(row: ChoiceRow): void {
     if (!this.canMultiSelect) return this.close(row);
     row.selected = !row.selected;
-    this.selectAll = this.data.every((other) => other.selected);
+    this.count();
   }
 
   /** Under a search it acts on what the user sees; its own tick counts all rows. */
   protected selectAllItem(listed: ChoiceRow[]): void {
     const ticked = !listed.every((row) => row.selected);
     for (const row of listed) row.selected = ticked;
-    this.selectAll = this.data.every((row) => row.selected);
+    this.count();
+  }
+
+  private count(): void {
+    this.ticked = this.data.filter((row) => row.selected).length;
+    this.selectAll = this.ticked === this.data.length;
   }
 
   protected saveModal(): void {

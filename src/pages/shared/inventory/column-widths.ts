@@ -28,7 +28,7 @@ const inOneLine = (text: string): number => text.length - (1 - POINT) * (text.ma
 /** Notes the texts that a table shows, so that no amount in it is cut. A column grows under the user, and never shrinks. */
 export class ColumnWidths<Line> {
   private readonly digits = new Map<Column<Line>, number>();
-  /** What words would like to have. */
+  /** What words and hints would like to have: they are cut before a line becomes a card. */
   private readonly wished = new Map<Column<Line>, number>();
 
   clear(): void {
@@ -47,7 +47,7 @@ export class ColumnWidths<Line> {
     this.note(column, column.text(line));
     const hint = column.hint?.(line);
     // Behind an icon.
-    if (hint) grow(this.digits, column, (inOneLine(hint.text) + 2) * SMALL * LETTER);
+    if (hint) grow(this.wished, column, (inOneLine(hint.text) + 2) * SMALL * LETTER);
   }
 
   /** The least and the best width of a column, in CSS. `ch` is the width of a digit. */

@@ -6,6 +6,8 @@ import {
   Input,
   type OnDestroy,
   type OnInit,
+  type QueryList,
+  ViewChildren,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -29,9 +31,15 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { contentOf } from './document-content.ts';
+import { writtenOn } from './document-lists.ts';
 import type { DateField, FormDefinition } from './form-definition.ts';
 import { LineGridComponent } from './line-grid.component.ts';
 import { TotalRowsComponent } from './total-rows.component.ts';
+import { UnansweredSaves } from './unanswered-saves.ts';
+
+const TABLET_WIDTH = 1100;
+/** With the spaces around both, and a scroll bar. */
+const TOTALS_WIDTH = 332;
 
 /** The whole page of a document's form: header fields, lines, totals, and the ways out. */
 @Component({
@@ -62,6 +70,7 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   @Input({ required: true }) form!: FormDefinition;
 
   protected readonly today = workingDay();
+  @ViewChildren(LineGridComponent) private grids?: QueryList<LineGridComponent>;
   /** By the last tap, until a key is pressed. */
   protected pressed: EventTarget | null = null;
 
@@ -74,6 +83,7 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
   private isSaving = false;
   /** What the back office may hold: the document as it was opened, and what unanswered saves have sent since. */
   private readonly own = new Set<string>();
+  private readonly unanswered = new UnansweredSaves();
   private opened = '';
 
   ngOnInit(): void {
@@ -83,6 +93,12 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.releaseLock();
+  }
+
+  /** The totals stand there. Where the lines need that room, they go under them. */
+  protected get hasRoomBeside(): boolean {
+    const needed = this.grids?.map((grid) => grid.needed) ?? [];
+    return innerWidth > TABLET_WIDTH && innerWidth - Math.max(0, ...needed) > TOTALS_WIDTH;
   }
 
   protected releaseLock(isUnloading = false): void {
@@ -106,20 +122,24 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
     if (this.isSaving) return;
     this.isSaving = true;
     leaveField();
+    const { form } = this;
+    const day = form.fields.find((field) => field.type === 'date')?.value() ?? this.today;
     let sent = '';
     try {
       if (!(await this.mayBeSaved()) || !(await this.mayBeSecond())) return;
       await this.loader.during(async () => {
         await this.checkUnchanged();
-        sent = contentOf(this.form.record());
-        const id = await this.form.send();
-        if (print) void this.form.print?.(id);
-        const day = this.form.fields.find((field) => field.type === 'date')?.value();
-        await this.form.back({ YMDDate: day ?? this.today, savedId: id });
+        sent = contentOf(form.record());
+        const id = await form.send();
+        if (print) void form.print?.(id);
+        await form.back({ YMDDate: day, savedId: id });
       });
     } catch (failure) {
-      if (wentUnanswered(failure)) this.own.add(sent);
-      const code = failure instanceof RequestError && this.form.failureCode;
+      if (sent && wentUnanswered(failure)) {
+        this.own.add(sent);
+        this.unanswered.add({ query: writtenOn(day, form.party?.()), total: form.total?.() });
+      }
+      const code = failure instanceof RequestError && form.failureCode;
       this.failures.report(failure, code ? { fallback: `${failure.message} - ${code}` } : {});
     } finally {
       this.isSaving = false;
@@ -154,8 +174,8 @@ export class DocumentFormComponent implements OnInit, OnDestroy {
 
   /** A new document whose save had no answer may be there already. */
   private async mayBeSecond(): Promise<boolean> {
-    if (this.form.storedId() || this.own.size < 2) return true;
-    return !!(await unlessDismissed(this.zqAlert.confirm(text('inventoryitem.lbl_save_twice'))));
+    const { form } = this;
+    return !!form.storedId() || !!form.isWatched?.() || this.unanswered.maySaveAgain(form.list);
   }
 
   private async mayBeSaved(): Promise<boolean> {

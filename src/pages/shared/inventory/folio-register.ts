@@ -8,7 +8,7 @@ import { text } from '../../../core/texts/text.ts';
 import { toPriced, type PricedFolio } from '../../../services/inventory/engine/folio.ts';
 import type { ItemCatalog } from '../../../services/inventory/engine/item-catalog.ts';
 import { InventoryFolioType } from '../../../services/inventory/engine/records.ts';
-import { isLive, numberOf } from '../../../services/inventory/engine/values.ts';
+import { isLive } from '../../../services/inventory/engine/values.ts';
 import { GrnService } from '../../../services/inventory/grn.service.ts';
 import { InventoryItemsService } from '../../../services/inventory/inventory-items.service.ts';
 import {
@@ -17,15 +17,10 @@ import {
 } from '../../../services/inventory/inventory-print.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { button, CommonActions, type VendorChoice } from './common-actions.ts';
+import { folioRows } from './document-lists.ts';
 import { DocumentRegister } from './document-register.ts';
 import { pricedDetail } from './priced-detail.ts';
-import type {
-  DocumentDetail,
-  ListQuery,
-  RegisterDefinition,
-  RegisterFilters,
-  RegisterRow,
-} from './register-definition.ts';
+import type { DocumentDetail, RegisterDefinition, RegisterFilters } from './register-definition.ts';
 
 export interface FolioRegisterOptions extends Pick<
   RegisterDefinition<PricedFolio>,
@@ -34,8 +29,6 @@ export interface FolioRegisterOptions extends Pick<
   type: InventoryFolio;
   rights: Record<'void' | 'print' | 'edit', Privilege>;
   allVendors: string;
-  /** What the list's request calls the vendor. */
-  vendorname(vendor?: VendorChoice): string;
   openForm(params: { lastSelectedFilters: RegisterFilters; purchaseOrder?: PricedFolio }): Promise<void>;
 }
 
@@ -64,7 +57,7 @@ export class FolioRegister {
       emptyText,
       party: { ...inject(CommonActions).vendorFilter(), all: options.allVendors },
       statuses: {},
-      list: (query) => this.loadGrnList(query),
+      list: folioRows(type),
       read: (id) => this.getGrnDetail(id),
       statusOf: ({ order_detail: header }) => (isLive(header) ? (header.status ?? '') : 'VOIDED'),
       detail: detailOf,
@@ -93,36 +86,6 @@ export class FolioRegister {
 
   private get isReturn(): boolean {
     return this.options.type === InventoryFolioType.goodsReturn;
-  }
-
-  private async loadGrnList({
-    party,
-    outletunkid,
-    filterdateYMD,
-    showvoid,
-  }: ListQuery<VendorChoice>): Promise<RegisterRow[]> {
-    const rows = await this.grnService.getGrnList({
-      outletunkid,
-      contractunkid: party?.id ?? '',
-      totalRecords: 0,
-      showinactive: false,
-      blockdiv: false,
-      loadingdiv: true,
-      filterdateYMD,
-      showvoid,
-      vendor: false,
-      vendorname: this.options.vendorname(party),
-      foliotypeunkid: Number(this.options.type),
-    });
-    return rows.map((row) => ({
-      id: row.foliounkid,
-      number: row.orderno,
-      party: `${row.name} | #${row.vendor_invoice_no}`,
-      time: row.purchaseorder_time,
-      amount: this.isReturn ? Math.abs(numberOf(row.Total)) : row.Total,
-      isvoid: row.isvoid,
-      keywords: [row.grn_status],
-    }));
   }
 
   /** Lines take the present names of their items and charges, where those are known. */

@@ -1,7 +1,8 @@
+import type { ChoiceRow } from '../../../core/choice-row.ts';
 import type { Id } from '../../../core/records/values.ts';
 import type { DocumentLine, InventoryFolioType } from '../../../services/inventory/engine/records.ts';
 import type { AnyTable, TotalRow } from './grid.ts';
-import type { RegisterFilters } from './register-definition.ts';
+import type { DocumentList, RegisterFilters } from './register-definition.ts';
 
 interface Field {
   label: string;
@@ -70,6 +71,15 @@ export interface FormDefinition {
   missing?(): string | undefined;
   /** Further checks and questions, after that one: false stops the save. */
   mayBeSaved?(): Promise<boolean> | boolean;
+  /**
+   * After a save without an answer the document is looked for in the register's list, among those with the same party
+   * and total. A list without totals has none here.
+   */
+  list: DocumentList;
+  party?(): ChoiceRow;
+  total?(): number;
+  /** `mayBeSaved` names such documents itself. */
+  isWatched?(): boolean;
   /** Sends a copy, so that a refusal leaves the form as it was typed. Gives the document's id. */
   send(): Promise<Id>;
   /** Follows the message of a save whose request failed. */

@@ -27,13 +27,19 @@ export interface Column<Line> {
   /** Text columns start at the start and may be cut; numbers are the default. */
   words?: boolean;
   strong?: boolean;
-  /** On a phone's card it has a line of its own. */
-  long?: boolean;
+  /** Where there is little room it stands behind the line's arrow. */
+  away?: boolean;
+  /** Said before the arrow, because the total has it in it. */
+  mark?(line: Line): string;
+  /** What the figures before it are multiplied by. */
+  times?: boolean;
   text(line: Line): string;
   /** When a changed cell is left. `value` is always a number: 0 for nonsense and for an empty `typed`. */
   enter?(line: Line, value: number, typed: string): void;
   /** `enter` runs at every key. */
   atOnce?: boolean;
+  /** A figure that was found: typed again, the same one says something new. */
+  counted?: boolean;
   pick?(line: Line, tap: Event): unknown;
   /** This line's cell only shows. */
   locked?(line: Line): boolean;
@@ -95,10 +101,11 @@ export const fieldWidth = (text: string): string => `${text.length + 1.5}ch`;
 /** Hands a changed cell to its column, and shows what has become of it. */
 export function commit<Line>(
   cell: HTMLInputElement,
-  column: Pick<Column<Line>, 'text' | 'enter'>,
+  column: Pick<Column<Line>, 'text' | 'enter' | 'counted'>,
   line: Line,
+  isTyped = false,
 ): void {
-  if (cell.value === column.text(line)) return;
+  if (cell.value === column.text(line) && !(isTyped && column.counted)) return;
   column.enter?.(line, Math.abs(numberOf(cell.value)), cell.value.trim());
   cell.value = column.text(line);
 }

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   afterNextRender,
   type AfterViewChecked,
@@ -26,16 +27,21 @@ import { commit, fieldWidth, type AnyTable, type Column } from './grid.ts';
 type Line = ReturnType<AnyTable['lines']>[number];
 
 const BUTTON_WIDTH = '48px';
+/** Of the words before the arrow, in letters. */
+const LONGEST_MARK = 18;
 const PADDING = '24px';
 const ROW_HEIGHT = 48;
 const PHONE_WIDTH = 768;
+
+const isFolding = ({ away, hint }: Column<Line>): boolean => !!(away ?? hint);
 
 /** Two screens of them: every drawn row is checked and painted again and again while a dialog opens. */
 const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
 
 /**
  * The lines of a document, to read or to type in. Enter goes to the next cell to be typed in, the arrows up and down.
- * Where the table is wider than its place, each line is a card.
+ * Where the table is wider than its place, what is seldom set is behind a line's arrow. Where that isn't enough, and on
+ * phones, the name and the total stand over the rest.
  */
 @Component({
   selector: 'line-grid',
@@ -43,6 +49,7 @@ const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
     FormCheckComponent,
     IconDirective,
     InputRestrictionDirective,
+    NgTemplateOutlet,
     RowWindowDirective,
     SelectTextDirective,
     TextPipe,
@@ -65,11 +72,16 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
 
   protected readonly fieldWidth = fieldWidth;
   protected lines: Line[] = [];
+  protected all: Column<Line>[] = [];
+  /** Those in the line itself, and those behind its arrow. */
   protected columns: Column<Line>[] = [];
+  protected away: Column<Line>[] = [];
+  protected folds = false;
+  protected opened?: Line;
   protected hasFooter = false;
   /** None where no line can be ticked. */
   protected ticks: AnyTable['ticks'];
-  protected isCards = innerWidth < PHONE_WIDTH;
+  protected layout: 'whole' | 'folded' | 'lines' = innerWidth < PHONE_WIDTH ? 'lines' : 'whole';
   protected drawnAtOnce = rowsToDraw();
   /** The line whose hint is unfolded. */
   protected explained?: Line;
@@ -78,24 +90,31 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   private readonly injector = inject(Injector);
   private readonly destroyRef = inject(DestroyRef);
   private readonly widths = new ColumnWidths<Line>();
+  private longestMark = 0;
   private lastTyped?: Parameters<typeof commit<Line>>;
 
   ngDoCheck(): void {
     const { table } = this;
-    this.columns = table.columns.filter((column) => !column.hidden?.());
+    this.all = table.columns.filter((column) => !column.hidden?.());
+    this.folds = this.layout !== 'whole' && this.all.some(isFolding);
+    this.away = this.folds ? this.all.filter((column) => column.away) : [];
+    this.columns = this.folds ? this.all.filter((column) => !column.away) : this.all;
     this.hasFooter = this.columns.some((column) => 'footer' in column);
     const live = table.lines().filter(isLive);
     this.ticks = live.some((line) => this.isOffered(line)) ? table.ticks : undefined;
     if (live.length === this.lines.length && live.every((line, at) => line === this.lines[at])) return;
     this.lines = live;
     this.widths.clear();
-    for (const line of live) for (const column of this.columns) this.widths.noteLine(column, line);
+    for (const line of live) for (const column of this.all) this.widths.noteLine(column, line);
   }
 
   ngAfterViewInit(): void {
     const ruler = this.ruler.nativeElement;
+    const [whole, folded] = ruler.children as unknown as HTMLElement[];
     const observer = new ResizeObserver(() => {
-      this.isCards = innerWidth < PHONE_WIDTH || ruler.scrollWidth > ruler.clientWidth;
+      const fits = ({ offsetWidth }: HTMLElement) => offsetWidth <= ruler.clientWidth;
+      const isPhone = innerWidth < PHONE_WIDTH;
+      this.layout = !isPhone && fits(whole) ? 'whole' : !isPhone && fits(folded) ? 'folded' : 'lines';
     });
     for (const element of [ruler, ...ruler.children]) observer.observe(element);
     this.destroyRef.onDestroy(() => observer.disconnect());
@@ -125,6 +144,12 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   /** A cell's text, for which its column makes room. */
   protected shown(column: Column<Line>, line: Line): string {
     return this.widths.note(column, column.text(line));
+  }
+
+  protected marksOf(line: Line): string {
+    const marks = this.away.flatMap((column) => column.mark?.(line) || []).join(' ');
+    this.longestMark = Math.max(this.longestMark, Math.min(marks.length, LONGEST_MARK));
+    return marks;
   }
 
   protected sum(column: Column<Line>): string {
@@ -184,20 +209,31 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
 
   /** Past Angular: what the columns need is known only when their cells have been drawn. */
   private setWidths(): void {
-    const { table, element, columns } = this;
-    const widths = columns.map((column, at) => this.widths.of(column, at === 0));
-    const [ticks, remove] = [!!this.ticks, !!table.remove].map((isThere) => (isThere ? [BUTTON_WIDTH] : []));
-    const least = widths.map(([width]) => width);
+    const { table, element, all, columns, ticks } = this;
+    const widths = new Map(all.map((column, at) => [column, this.widths.of(column, at === 0)]));
     // The tick box stands in the column of the name.
-    least[0] = [...ticks, least[0]].join(' + ');
-    const tracks = widths.map(([, best], at) => `minmax(calc(${least[at]}), ${best})`);
-    const inRow = [...tracks, ...remove];
-    if (element.style.getPropertyValue('--columns') === inRow.join(' ')) return;
-    const figures = least.filter((_, at) => at && !columns[at].words && !columns[at].long);
-    element.style.setProperty('--columns', inRow.join(' '));
-    element.style.setProperty('--count', String(inRow.length));
-    element.style.setProperty('--needed', `calc(${[PADDING, ...least, ...remove].join(' + ')})`);
-    element.style.setProperty('--figure', `max(${['0px', ...figures].join(', ')})`);
+    const leastOf = (column: Column<Line>) =>
+      [...(ticks && column === all[0] ? [BUTTON_WIDTH] : []), widths.get(column)![0]].join(' + ');
+    const remove = table.remove ? [BUTTON_WIDTH] : [];
+    const arrow = all.some(isFolding) ? [BUTTON_WIDTH, `${this.longestMark}ch`] : remove;
+    const last = (this.folds ? arrow : remove).join(' + ');
+    const tracks = columns.map((column) => `minmax(calc(${leastOf(column)}), ${widths.get(column)![1]})`);
+    const needs = (some: Column<Line>[], end: string[]) =>
+      `calc(${[PADDING, ...some.map(leastOf), ...end].join(' + ')})`;
+    const style = {
+      '--columns': [...tracks, ...(last && [`calc(${last})`])].join(' '),
+      '--count': String(columns.length + 1),
+      '--whole': needs(all, remove),
+      '--folded': needs(
+        all.filter(({ away }) => !away),
+        arrow,
+      ),
+    };
+    const changed = Object.entries(style).filter(
+      ([name, value]) => element.style.getPropertyValue(name) !== value,
+    );
+    if (!changed.length) return;
+    for (const [name, value] of changed) element.style.setProperty(name, value);
     const { offsetWidth } = this.ruler.nativeElement.firstElementChild as HTMLElement;
     // What stands beside the lines makes room in the next check, and before the browser draws.
     void Promise.resolve().then(() => (this.needed = offsetWidth));

@@ -9,6 +9,8 @@ interface Line {
   isvoid: number;
   count: number;
   price: number;
+  /** What has been entered as its count. */
+  entries: number[];
 }
 
 const lines: Line[] = [];
@@ -17,9 +19,19 @@ const table: LineTable<Line> = {
   lines: () => lines,
   columns: [
     { label: 'Item', text: (line) => line.name, pick: () => undefined },
-    { label: 'Count', text: (line) => plain(line.count), enter: (line, count) => (line.count = count) },
+    {
+      label: 'Count',
+      counted: true,
+      text: (line) => plain(line.count),
+      enter: (line, count) => line.entries.push((line.count = count)),
+    },
     { label: 'Unit', words: true, text: () => 'piece', pick: () => undefined },
-    { label: 'Price', text: (line) => plain(line.price), enter: (line, price) => (line.price = price) },
+    {
+      label: 'Price',
+      text: (line) => plain(line.price),
+      enter: (line, price) => (line.price = price),
+      hint: () => ({ text: '123456.00 / piece', details: [], apply: () => undefined }),
+    },
     { label: 'Difference', text: (line) => `${line.count - 7} piece` },
     {
       label: 'Total',
@@ -50,17 +62,20 @@ async function show(width: number, ...amounts: number[]) {
   lines.splice(
     0,
     lines.length,
-    ...amounts.map((price, at) => ({ name: `Item ${at}`, isvoid: 0, count: 1, price })),
+    ...amounts.map((price, at) => ({ name: `Item ${at}`, isvoid: 0, count: 1, price, entries: [] })),
   );
   const fixture = TestBed.createComponent(Place);
   fixture.componentInstance.width = width;
   fixture.autoDetectChanges();
   await expect.poll(() => cells().length).toBeGreaterThan(0);
+  // Until it has been measured, every table has rows.
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
 }
 
 it.each([
   [900, 2.5, 'rows'],
   [900, 12345678.25, 'rows'],
+  [640, 2.5, 'rows'],
   [600, 12345678.25, 'cards'],
   [340, 2.5, 'cards'],
 ])('in %d px shows amounts such as %d whole, as %s', async (width, price, look) => {
@@ -73,13 +88,14 @@ it.each([
   await expect.poll(() => cells().filter(isCut)).toEqual([]);
 });
 
-it('takes counts that are typed one after the other, and leaves the prices alone', async () => {
-  await show(900, 19, 11, 3);
+it('takes counts that are typed one after the other, also an old one again, and leaves the prices alone', async () => {
+  await show(900, 19, 11, 3, 7);
   await userEvent.click(page.getByRole('textbox', { name: 'Count' }).first());
-  await userEvent.keyboard('3{Enter}4{Enter}30{Enter}');
-  expect(lines.map(({ count, price }) => [count, price])).toEqual([
-    [3, 19],
-    [4, 11],
-    [30, 3],
+  await userEvent.keyboard('3{Enter}1{Enter}{Enter}30{Enter}');
+  expect(lines.map(({ entries, price }) => [entries, price])).toEqual([
+    [[3], 19],
+    [[1], 11],
+    [[], 3],
+    [[30], 7],
   ]);
 });

@@ -10,15 +10,20 @@ export function marketColumns() {
       label: text('purchaseorder.lbl_market_qty'),
       text: (line) => quantity(line.qty, line),
     },
-    price: { label: text('purchaseorder.lbl_market_price'), text: (line) => rateText(line.rate) },
+    price: {
+      label: text('purchaseorder.lbl_market_price'),
+      times: true,
+      text: (line) => rateText(line.rate),
+    },
     tax: {
       label: text('purchaseorder.lbl_market_tax'),
+      away: true,
       words: true,
       text: (line) => (line.taxgroupunkid ? line.taxgroup_name : ''),
     },
     vendor: {
       label: text('purchaseorder.lbl_market_vendor'),
-      long: true,
+      away: true,
       words: true,
       text: (line) => (line.vendor ? line.vendorname : ''),
     },

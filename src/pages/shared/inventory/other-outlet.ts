@@ -41,8 +41,8 @@ export const sentAndReceived = (sentTab: string) => [
 ];
 
 /** Sender and addressee of the documents on a tab; "0" is any. */
-export function endsOf({ outletunkid: own, party, tab }: ListQuery<StoreChoice>): { from: Id; to: Id } {
-  const other = party?.id ?? '0';
+export function endsOf({ outletunkid: own, party, tab }: ListQuery): { from: Id; to: Id } {
+  const other = String(party?.id ?? '0');
   return tab === RECEIVED ? { from: other, to: own } : { from: own, to: other };
 }
 

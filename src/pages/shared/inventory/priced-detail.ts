@@ -21,24 +21,33 @@ export const discountSign = ({ discounttype }: Discount): string => (isOn(discou
 
 const withSign = (adjustment: Adjustment) => (signed(adjustment) > 0 ? '+' : '') + money(signed(adjustment));
 
+const discountMark = ({ discount }: PurchaseOrderLine) =>
+  numberOf(discount.discountValue)
+    ? `−${plain(discount.discountValue)}${isOn(discount.discounttype) ? '' : ' %'}`
+    : '';
+
 /** The columns from the price on, as they are read. A form lays its entries over them. */
 export function pricedColumns() {
   const discount = ({ discount }: PurchaseOrderLine) =>
     numberOf(discount.discountValue) ? discountSign(discount) + plain(discount.discountValue) : '';
   return {
-    price: { label: text('purchaseorder.lbl_poprice'), text: (line) => rateText(line.rate) },
-    discount: { label: text('purchaseorder.lbl_podiscount'), text: discount },
+    price: { label: text('purchaseorder.lbl_poprice'), times: true, text: (line) => rateText(line.rate) },
+    discount: { label: text('purchaseorder.lbl_podiscount'), away: true, mark: discountMark, text: discount },
     tax: {
       label: text('purchaseorder.lbl_potax'),
+      away: true,
       words: true,
       text: (line) => line.taxlist[0]?.taxgroup_name ?? '',
     },
     subtotal: {
       label: text('purchaseorder.lbl_subtotal'),
+      away: true,
       text: (line) => money(line.totalWithTax),
     },
     adjustment: {
       label: text('purchaseorder.lbl_poadjustment'),
+      away: true,
+      mark: ({ adjustment }) => (signed(adjustment) ? withSign(adjustment) : ''),
       text: (line) => withSign(line.adjustment),
     },
     total: {

@@ -55,7 +55,7 @@ function pricedLines(drawn: Drawn[]) {
     const discount = { ...defaults.noDiscount(), discountValue: at % 2 ? 7.5 : 0 };
     const fields = { name, linkmappingunkid, taxgroupunkid, unitunkid, qty, rate, discount };
     const line = defaults.newPurchaseLine(fields, author().now);
-    getTranDetail(line, storedMaster);
+    getTranDetail(line, storedMaster, catalog);
     return line;
   });
 }
@@ -124,7 +124,7 @@ const KINDS: Partial<Record<PageName, (drawn: Drawn[]) => Promise<Id>>> = {
     list.item_detail = drawn.map((one) => {
       const line = { ...newMarketLine(one.item, catalog, author().now), ...unitOf(one) };
       Object.assign(line, { qty: one.quantity, rate: one.price });
-      calculateSubTotal(line, storedMaster);
+      calculateSubTotal(line, storedMaster, catalog);
       return line;
     });
     return get(MarketListService).saveMarketList(list);
@@ -181,6 +181,10 @@ async function recallAndSave(name: PageName, id: Id, change: (form: FormDefiniti
   await idle();
   get(AlertService).popAlert();
   await button('Save').click();
+  // A count that has gone to a day stays beside the stock of that morning.
+  const isAsked = () => button('Yes').query();
+  await expect.poll(() => isAsked() ?? setRoot.mock.lastCall).toBeTruthy();
+  if (isAsked()) await button('Yes').click();
   await expect.poll(() => setRoot.mock.lastCall?.[0]).toBe(name);
   await idle();
 }

@@ -34,7 +34,7 @@ export interface RegisterRow {
   keywords?: string[];
 }
 
-export interface ListQuery<Party> {
+export interface ListQuery<Party extends ChoiceRow = ChoiceRow> {
   outletunkid: Id;
   filterdateYMD: string;
   showvoid: 0 | 1;
@@ -42,6 +42,8 @@ export interface ListQuery<Party> {
   party?: Party;
   tab: string;
 }
+
+export type DocumentList = (query: ListQuery) => Promise<RegisterRow[]>;
 
 export interface DocumentDetail {
   number: string;

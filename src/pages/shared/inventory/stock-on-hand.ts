@@ -22,8 +22,9 @@ export class StockOnHand {
   };
   readonly column: Column<Line> = {
     label: text('purchaseorder.lbl_stockonhand'),
-    long: true,
+    away: true,
     hidden: () => !this.isOn,
+    mark: (line) => this.column.text(line),
     text: (line) => this.stock.get(String(line.itemmasterunkid)) ?? '',
   };
 

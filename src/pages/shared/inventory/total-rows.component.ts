@@ -40,6 +40,11 @@ import { commit, fieldWidth, type TotalRow } from './grid.ts';
     }
   `,
   styles: `
+    :host(.totals) {
+      display: grid;
+      grid: repeat(4, auto) / auto-flow minmax(0, 1fr);
+      column-gap: var(--s6);
+    }
     span {
       display: flex;
     }
@@ -47,8 +52,10 @@ import { commit, fieldWidth, type TotalRow } from './grid.ts';
       font-weight: 700;
       color: var(--go);
     }
+    /* Its figure ends where the others do */
     .cell {
       min-inline-size: 84px;
+      margin-inline-end: calc(-1 * var(--s2));
       color: var(--ink);
     }
   `,

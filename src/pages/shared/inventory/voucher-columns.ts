@@ -14,7 +14,7 @@ export function voucherColumns() {
       label: text('purchaseorder.lbl_poqty'),
       text: (line) => quantity(line.quantity, line),
     },
-    price: { label: text('purchaseorder.lbl_poprice'), text: (line) => rateText(line.price) },
+    price: { label: text('purchaseorder.lbl_poprice'), times: true, text: (line) => rateText(line.price) },
     amount: {
       label: text('purchaseorder.lbl_posubtotal'),
       strong: true,
@@ -35,10 +35,15 @@ export function differenceColumns(count: () => VoucherHeader): Column<PhysicalSt
       get label() {
         return stockTypeName(count()) ?? text('purchaseorder.lbl_stockonhand');
       },
-      long: true,
+      away: true,
       text: book,
     },
-    { ...shown.quantity, label: text('physicalstock.lbl_difference'), long: true },
+    {
+      ...shown.quantity,
+      label: text('physicalstock.lbl_difference'),
+      away: true,
+      mark: (line) => quantity(line.quantity, line),
+    },
     { ...shown.amount, label: text('common_report.lbl21') },
   ];
 }

@@ -22,6 +22,7 @@ import { author, outletSettings, userId } from '../../../services/inventory/setu
 import { NavigatorService } from '../../../shell/navigator.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { DocumentLines, itemChoices } from './document-lines.ts';
+import { totalOf, voucherRows } from './document-lists.ts';
 import {
   filtersFor,
   linesChanged,
@@ -104,7 +105,8 @@ export class VoucherEditor<Line extends VoucherLine> {
   }
 
   form(own: OwnParts): FormDefinition {
-    const { title, lockType, rights, printAs, registerPage } = this.options.kind;
+    const { kind } = this.options;
+    const { title, lockType, rights, printAs, registerPage } = kind;
     const print = (id: Id) => this.invPrint.printVoucherMaster(id, printAs);
     return {
       title: text(title),
@@ -113,6 +115,9 @@ export class VoucherEditor<Line extends VoucherLine> {
       storedId: () => this.header.voucherunkid,
       record: () => this.voucher,
       reread: (id) => this.invApi.getVoucherRecord(id),
+      list: voucherRows(kind),
+      party: () => ({ id: 'party' in kind ? this.header[kind.party] : '', value: '' }),
+      total: () => totalOf(this.live),
       send: () => this.send(),
       print: this.common.hasPrivilege(rights.print) ? print : undefined,
       isChanged: () => linesChanged(this.header.voucherunkid, this.voucher.item_detail),

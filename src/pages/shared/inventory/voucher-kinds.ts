@@ -1,14 +1,19 @@
 import { Privilege as P } from '../../../core/privileges.ts';
-import { sameId, type Id } from '../../../core/records/values.ts';
+import { sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import {
   InventoryFolioType as Type,
   type VoucherHeader,
   type VoucherRow,
 } from '../../../services/inventory/engine/records.ts';
+import { endsOf } from './other-outlet.ts';
+import type { ListQuery } from './register-definition.ts';
 
 // What the register and the form of a kind of voucher both need to know. The pages of all four kinds take
-// the same parameters, and are typed as those of the count.
+// the same parameters, and are typed as those of the count. `request` has the kind's own fields of the list's request,
+// and `party` is the header's field for what the list can be narrowed to.
+
+const ADJUSTMENTS = [Type.stockAdjustment, Type.wastage, Type.consumption];
 
 export const COUNT = {
   title: 'navigation.lbl_phystock',
@@ -17,6 +22,14 @@ export const COUNT = {
   lockType: Type.physicalStock,
   printAs: 'physicalstock',
   rights: { edit: P.editCount, void: P.voidCount, print: P.printCount, date: P.dateCount },
+  request: (): object => ({
+    showinactive: false,
+    blockdiv: false,
+    loadingdiv: true,
+    pagesize: 12,
+    pageno: 1,
+    foliotypeunkid: Number(Type.physicalStock),
+  }),
 } as const;
 
 export const ADJUSTMENT = {
@@ -31,6 +44,12 @@ export const ADJUSTMENT = {
     print: P.printAdjustment,
     date: P.dateAdjustment,
   },
+  party: 'foliotypeunkid',
+  request: ({ party }: Pick<ListQuery, 'party'>): object => ({
+    searchtext: '',
+    foliotypeunkid: JSON.stringify(party ? [party.id] : ADJUSTMENTS),
+    type: party?.id ?? '-1',
+  }),
 } as const;
 
 export const MANUFACTURE = {
@@ -45,6 +64,7 @@ export const MANUFACTURE = {
     print: P.printManufacture,
     date: P.dateManufacture,
   },
+  request: (): object => ({ searchtext: '', foliotypeunkid: Type.manufacture }),
 } as const;
 
 export const TRANSFER = {
@@ -54,27 +74,30 @@ export const TRANSFER = {
   lockType: Type.stockTransfer,
   printAs: 'stocktransfer',
   rights: { edit: P.editTransfer, void: P.voidTransfer, print: P.printTransfer, date: P.dateTransfer },
+  party: 'to_outletunkid',
+  request(query: ListQuery): object {
+    const { from: outletunkid, to: to_outletunkid } = endsOf(query);
+    return {
+      blockdiv: false,
+      searchtext: '',
+      outletunkid,
+      to_outletunkid,
+      foliotypeunkid: Type.stockTransfer,
+    };
+  },
 } as const;
-
-/** What the list's request says of transfers from one outlet to another; "0" is any. */
-export const transfersBetween = (outletunkid: Id, to_outletunkid: Id) => ({
-  blockdiv: false,
-  searchtext: '',
-  outletunkid,
-  to_outletunkid,
-  foliotypeunkid: TRANSFER.lockType,
-});
 
 export type VoucherKind = typeof COUNT | typeof ADJUSTMENT | typeof MANUFACTURE | typeof TRANSFER;
 
+export const CLOSING_STOCK = { id: '2', value: 'Closing Stock' };
+
 /** What the books held when a count is set beside them. */
-export const STOCK_TYPES = [
-  { id: '1', value: 'Opening Stock' },
-  { id: '2', value: 'Closing Stock' },
-];
+export const STOCK_TYPES = [{ id: '1', value: 'Opening Stock' }, CLOSING_STOCK];
 
 export const stockTypeName = ({ stockID }: Pick<VoucherHeader, 'stockID'>): string | undefined =>
   STOCK_TYPES.find(({ id }) => sameId(id, stockID))?.value;
+
+export const isOfOpeningStock = ({ stockID }: VoucherHeader): boolean => !sameId(stockID, CLOSING_STOCK.id);
 
 export const adjustmentTypes = () => [
   { id: Type.consumption, value: text('common_report.lbl_consumption') },

@@ -16,9 +16,10 @@ import { InventoryItemsService } from '../../../services/inventory/inventory-ite
 import { InventoryPrintService } from '../../../services/inventory/inventory-print.service.ts';
 import { NavigatorService } from '../../../shell/navigator.service.ts';
 import { button } from './common-actions.ts';
+import { voucherRows } from './document-lists.ts';
 import { DocumentRegister } from './document-register.ts';
 import type { Column } from './grid.ts';
-import type { ListQuery, RegisterAction, RegisterDefinition, RegisterPlace } from './register-definition.ts';
+import type { RegisterAction, RegisterDefinition, RegisterPlace } from './register-definition.ts';
 import type { COUNT, VoucherKind } from './voucher-kinds.ts';
 
 export interface VoucherRegisterOptions<Line extends VoucherLine, Party> extends Partial<
@@ -29,13 +30,11 @@ export interface VoucherRegisterOptions<Line extends VoucherLine, Party> extends
 > {
   headerfor: string;
   emptyText: string;
-  /** The kind's own fields of the list request. */
-  request(query: ListQuery<Party>): object;
   /** Stands under the number: the voucher's type, or the other outlet. */
-  partyOf?(
+  partyOf?: (
     voucher: Pick<VoucherRow, 'foliotypeunkid' | 'outlet_name' | 'to_outletname'> & { to_outletunkid?: Id },
     tab: string,
-  ): string;
+  ) => string;
   /** Those after the item's name. */
   columns(header: VoucherHeader): Column<Line>[];
   recalls?(voucher: StockVoucher<Line>, tab: string): boolean;
@@ -58,16 +57,6 @@ export function voucherRegister<Line extends VoucherLine, Party extends ChoiceRo
   const common = new Common();
   const { headerfor, emptyText, tabs, party, statuses = {}, voidedText } = options;
   const name: Column<Line> = { label: text('purchaseorder.lbl_poitem'), text: (line) => line.name };
-
-  async function list(query: ListQuery<Party>) {
-    const { outletunkid, filterdateYMD, showvoid } = query;
-    const request = { outletunkid, contractunkid: '', totalRecords: 0, filterdateYMD, showvoid };
-    const rows = await invApi.getInvVoucherList({ ...request, ...options.request(query) });
-    return rows.map((row) => {
-      const { voucherunkid: id, voucher_no: number, voucher_time: time, amount, status, isvoid } = row;
-      return { id, number, party: options.partyOf?.(row, query.tab), time, amount, status, isvoid };
-    });
-  }
 
   async function read(id: Id): Promise<StockVoucher<Line>> {
     const voucher = await invApi.getVoucherRecord<Line>(id);
@@ -98,7 +87,7 @@ export function voucherRegister<Line extends VoucherLine, Party extends ChoiceRo
     party,
     statuses,
     voidedText,
-    list,
+    list: voucherRows(kind, options.partyOf),
     read,
     detail,
     statusOf: ({ voucher_detail: header }) => (isLive(header) ? header.status : 'VOIDED'),
