@@ -60,7 +60,7 @@ for (const platform of ['electron', 'web'] as const) {
         await pick(page, 'Guest left');
         await expect(row).toHaveCount(0);
         expect(await orders()).toMatchObject([{ state: 'voided' }]);
-        if (platform === 'electron') await expectTickets(office, 'Kitchen', DISH);
+        if (platform === 'electron') await expectTickets(office, 'Kitchen', DISH, `${DISH}\nVOID Guest left`);
       });
     }
   });

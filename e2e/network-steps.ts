@@ -1,4 +1,6 @@
 import { expect, type Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
+import { press } from './order-steps.ts';
 
 const BACK_OFFICE = /index\.php|torv/;
 
@@ -28,4 +30,24 @@ export async function mendLine(page: Page): Promise<void> {
   await page.context().unroute(BACK_OFFICE);
   await page.evaluate(() => dispatchEvent(new Event('online')));
   await expectOnline(page, true);
+}
+
+export const isSave = (body: string): boolean => /order\\?\/save/.test(body);
+
+/** Saves, lets the request arrive, and reloads before the application has its answer. */
+export async function killDuring(
+  page: Page,
+  office: BackOffice,
+  isIt: (body: string, url: string) => boolean,
+  start = () => press(page, 'Save'),
+): Promise<void> {
+  let arrived = false;
+  await page.route('**/*', async (route) => {
+    if (arrived || !isIt(route.request().postData() ?? '', route.request().url())) return route.fallback();
+    await route.fetch({ headers: { ...route.request().headers(), origin: office.url } });
+    arrived = true;
+  });
+  await start();
+  await expect.poll(() => arrived).toBe(true);
+  await page.reload();
 }

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { isSave, killDuring } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -46,26 +47,6 @@ async function setQuantity(page: Page, quantity: string): Promise<void> {
 
 /** Long enough for a print that nobody has asked for. */
 const pause = (page: Page) => page.waitForTimeout(3000);
-
-const isSave = (body: string) => /order\\?\/save/.test(body);
-
-/** Saves, lets the request arrive, and reloads before the application has its answer. */
-async function killDuring(
-  page: Page,
-  office: BackOffice,
-  isIt: (body: string, url: string) => boolean,
-  start = () => press(page, 'Save'),
-): Promise<void> {
-  let arrived = false;
-  await page.route('**/*', async (route) => {
-    if (arrived || !isIt(route.request().postData() ?? '', route.request().url())) return route.fallback();
-    await route.fetch({ headers: { ...route.request().headers(), origin: office.url } });
-    arrived = true;
-  });
-  await start();
-  await expect.poll(() => arrived).toBe(true);
-  await page.reload();
-}
 
 test('the kitchen gets each change once, the guest a check and a receipt', async ({ page, office }) => {
   await openOrderScreen(page);
@@ -248,7 +229,7 @@ test('a ticket outlives a kill during the save, before the print and during the 
   await killDuring(page, office, isSave, () => page.getByRole('button', { name: /^Quick pay/ }).tap());
   await expect(lines(page)).toHaveCount(1);
   await press(page, 'Close');
-  await expect(dialog(page)).toContainText('This order has been paid. Save it');
+  await expect(dialog(page)).toContainText('Save the order first');
   await answer(page, 'No');
   await press(page, 'Save');
   await expectTickets(office, 'Receipt', /Receipt \d+\nOrder/);

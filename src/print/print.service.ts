@@ -1,7 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { Common, type PrintMoments } from '../core/common.ts';
-import { BILL_COUNTERS, type BillKind, billKindOf } from './bill-kind.ts';
+import { text } from '../core/texts/text.ts';
+import { BILL_COUNTERS, type BillKind, billKindOf, countedAs } from './bill-kind.ts';
 import { num } from '../order/engine/amounts.ts';
+import { orderName } from '../order/engine/order-name.ts';
 import type { OrderRecord } from '../order/engine/order-record.ts';
 import { readOrder } from '../order/engine/read-order.ts';
 import type { PrintOperation } from '../order/ports.ts';
@@ -11,14 +13,11 @@ import { CloudPrint, type HandedPrint, type OrderPrint } from './cloud-print.ts'
 import { delay } from './delay.ts';
 import { DEFAULT_RECEIPT } from './engine/layouts.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
-import {
-  missingTicketTemplate,
-  type PrintDevice,
-  type PrintKind,
-  type RenderedJob,
-} from './engine/routing.ts';
+import { askerOf, type PrintDevice, type PrintKind } from './engine/routing.ts';
+import { MissingPrints, type Target } from './missing-prints.ts';
 import { type JournalEntry, PrintJournal } from './print-journal.ts';
 import type { Outcome } from './outcome.ts';
+import { PresentTable } from './present-table.ts';
 import { PrintMessages } from './print-messages.ts';
 import { type PrintMode, PrintRenderer } from './print-renderer.ts';
 import { Transports } from './transports/transports.ts';
@@ -27,21 +26,11 @@ import { Unprinted } from './unprinted.ts';
 /** A ticket needs only the header and the lines. */
 type Printable = Partial<PrintedOrder>;
 
-const BILLS: Partial<Record<OrderPrint['type'], BillKind>> = {
-  guestCheck: 'GUESTCHECK',
-  printReceipt: 'RECEIPT',
-};
+const BILL_TYPES = { GUESTCHECK: 'guestCheck', RECEIPT: 'printReceipt' } as const;
 /** How the outlet's print server marks what may have been printed before. */
 const AS_COPY = { isReprint: true, printOnCaptainPrinter: false };
 /** A page that is being left fails its requests, and nobody reads the notice. */
 const FAILURE_SEEN_MS = 3000;
-
-/** A device that is to print, and as what. */
-interface Target {
-  device: PrintDevice;
-  kind: PrintKind;
-  key: string;
-}
 
 const NO_REPORT_DEVICE = 'No device has been configure in terminal to print report.';
 
@@ -58,13 +47,19 @@ export class PrintService {
   private readonly renderer = inject(PrintRenderer);
   private readonly transports = inject(Transports);
   private readonly messages = inject(PrintMessages);
+  private readonly missingPrints = inject(MissingPrints);
   private readonly journal = inject(PrintJournal);
   private readonly unprinted = inject(Unprinted);
+  private readonly presentTable = inject(PresentTable);
   private readonly followUps = inject(BillFollowUps);
   private readonly managerGate = inject(ManagerGate);
   private readonly common = new Common();
   /** The orders whose bill was asked for and is still on its way: a second tap prints nothing. */
   private readonly askedFor = new Set<string>();
+
+  constructor() {
+    this.presentTable.onMove(() => this.askAboutFailures());
+  }
 
   /** Prints what the terminal's switches and the user's rights allow. "generatePdf" gives the receipt's HTML. */
   async printingWrapper(
@@ -135,10 +130,10 @@ export class PrintService {
    * false when none did, nothing when the print server is off.
    */
   async printMiniReport(html: string, sender = ''): Promise<boolean | undefined> {
-    const place = await this.cloudPrint.route({ type: 'miniReport', printData: html }, sender);
+    const place = await this.cloudPrint.route({ type: 'miniReport', printData: html }, { sender });
     if (place !== 'here') return place === 'handed over' || undefined;
     const results = this.transports.sendMiniReport(this.getDevices('MINIREPORT'), html, sender);
-    if (!results.length) this.messages.warn(NO_REPORT_DEVICE, sender, 'Alert');
+    if (!results.length) this.messages.warn(NO_REPORT_DEVICE, { sender }, 'Alert');
     return new Promise((resolve) => {
       for (const result of results) void result.then((outcome) => outcome === 'printed' && resolve(true));
       void Promise.all(results).then((all) => resolve(all.includes('printed')));
@@ -189,39 +184,46 @@ export class PrintService {
     }
   }
 
-  private async mayPrint({ guestdata }: OrderRecord, kind: BillKind): Promise<boolean> {
+  private async mayPrint(order: OrderRecord, kind: BillKind): Promise<boolean> {
     const rights = this.common.orderPrivilege();
+    const countsAs = countedAs(order, kind);
+    const counted = num(order.guestdata[BILL_COUNTERS[countsAs]]);
+    const printed = counted - Number(this.journal.owesBill(countsAs, order.guestdata.guestunkid));
     const [mayPrint, operation] =
       kind === 'RECEIPT'
         ? ([rights.canPrintReciept, 'Receipt'] as const)
         : ([rights.canPrintGuestCheck, 'Guestcheck'] as const);
     const authority =
-      num(guestdata[BILL_COUNTERS[kind]]) > 0
+      printed > 0
         ? this.managerGate.authorize(mayPrint && rights.CanreprintGuestCheckReceipt, `Reprint${operation}`)
         : this.managerGate.authorize(mayPrint, operation);
     return !!(await authority);
   }
 
   private async printBill(given: Printable, kind: BillKind): Promise<void> {
-    const counted = await this.print(kind === 'RECEIPT' ? 'printReceipt' : 'guestCheck', given);
-    if (counted && given.guestdata) given.guestdata[BILL_COUNTERS[kind]] = counted[BILL_COUNTERS[kind]];
+    const countsAs = countedAs(given, kind);
+    const counted = await this.print(BILL_TYPES[kind], given, { countsAs });
+    const counter = BILL_COUNTERS[countsAs];
+    if (counted && given.guestdata) given.guestdata[counter] = counted[counter];
   }
 
   /** The road of every print of an order. Gives the header as it was printed. */
   private async print(
     type: OrderPrint['type'],
     { guestdata, ...order }: Printable,
-    flags: Pick<OrderPrint, 'isReprint' | 'printOnCaptainPrinter'> = {},
+    flags: Omit<OrderPrint, 'type' | 'printData'> = {},
   ): Promise<PrintedOrder['guestdata'] | undefined> {
     if (!guestdata) return undefined;
     const entry = this.journal.note({ type, printData: copyOf({ ...order, guestdata }), ...flags });
+    // A bill takes the place of one that has failed.
+    this.askAboutFailures();
     return entry && this.bring(entry);
   }
 
   private bringAgain(entries: JournalEntry[]): void {
     for (const left of entries) {
       const entry = this.journal.begin(left);
-      if (entry) void this.bring(entry);
+      if (entry) void this.presentTable.follow(entry).then((followed) => this.bring(followed));
     }
   }
 
@@ -231,7 +233,7 @@ export class PrintService {
 
   private async bring(entry: JournalEntry): Promise<PrintedOrder['guestdata'] | undefined> {
     const job = { ...entry.job!, printData: copyOf(entry.job!.printData) };
-    const { printData: order, type } = job;
+    const { printData: order, type, countsAs } = job;
     const targets = this.targetsOf(job).filter(({ key }) => entry.got?.[key] !== 'printed');
     this.transports.warmUp(targets.map(({ device }) => device));
 
@@ -239,13 +241,16 @@ export class PrintService {
     const handed = { ...job, printData: { ...order, guestdata: { ...order.guestdata } } };
     const place = await this.cloudPrint.route(
       entry.isRepeat ? { ...handed, ...AS_COPY } : handed,
-      order.sender,
+      askerOf(order),
     );
-    if (place === 'later') return void this.journal.leave(entry);
+    if (place === 'later') return void this.putOff(entry);
     if (place === 'dropped') return void this.fail(entry);
-    const bill = BILLS[type];
-    if (bill) this.followUps.countPrint(order, bill, place === 'here');
-    if (place === 'here') void this.deliver({ ...entry, job }, targets);
+    if (countsAs && !entry.counted) this.followUps.countPrint(order, countsAs, place === 'here');
+    // Each template shows the counter of its own kind.
+    if (type === 'printReceipt' && countsAs)
+      order.guestdata.receipt_print_counter = order.guestdata[BILL_COUNTERS[countsAs]];
+    if (place === 'here')
+      void this.deliver(this.journal.keep({ ...entry, job, counted: !!countsAs }), targets);
     else this.journal.end(entry);
     return order.guestdata;
   }
@@ -259,8 +264,10 @@ export class PrintService {
         .map((job) => ({ ...job, key, got: (outcome: Outcome) => this.journal.mark(entry, key, outcome) }));
     });
     const jobs = rendered.filter((job) => !isMessage(job));
-    if (!entry.got) this.tellMissing(entry.job!, targets, jobs);
+    if (!entry.got && this.missingPrints.tell(entry.job!, targets, jobs)) return this.fail(entry);
     if (type === 'printReceipt') this.followUps.sendMessages(order, rendered.filter(isMessage));
+    // The guest has it.
+    for (const { key } of rendered.filter(isMessage)) void this.journal.mark(entry, key, 'printed');
 
     const outcomes = await Promise.all(
       this.transports.preparePrintObj(jobs).map(async (delivery, index) => {
@@ -272,6 +279,14 @@ export class PrintService {
     if (outcomes.every((outcome) => outcome === 'printed')) return this.journal.end(entry);
     await delay(FAILURE_SEEN_MS);
     this.fail(entry);
+  }
+
+  /** Somebody has logged out, or wants it printed while nobody is signed in. */
+  private putOff(entry: JournalEntry): void {
+    this.journal.leave(entry);
+    this.messages.notify(
+      `${orderName(entry.job!.printData.guestdata)}: ${text('order.lbl_prints_after_login')}`,
+    );
   }
 
   private fail(entry: JournalEntry): void {
@@ -297,29 +312,6 @@ export class PrintService {
           ...(printOnCaptainPrinter ? of('CAPTAINPRINTER', 'CAPTAIN') : []),
         ];
     }
-  }
-
-  /** Only of what the user expects on paper. */
-  private tellMissing(print: OrderPrint, targets: Target[], jobs: RenderedJob[]): void {
-    const { type, isReprint = false, printOnCaptainPrinter = false, printData: order } = print;
-    const bill = BILLS[type];
-    let missing: Parameters<PrintMessages['noTemplate']>[0] | undefined;
-    if (type === 'label') missing = isReprint && !jobs.length ? 'LABEL' : undefined;
-    else if (bill) missing = jobs.length ? undefined : bill;
-    else if (type !== 'checkers') {
-      const kitchen = targets.filter(({ kind }) => kind === 'KOT');
-      missing = missingTicketTemplate(
-        { isReprint, printOnCaptainPrinter },
-        {
-          devices: targets.length,
-          kotTemplates: kitchen.filter(({ device }) =>
-            this.renderer.getTemplate('KOT', order.guestdata.ordertype, device),
-          ).length,
-          printed: jobs.map(({ printType }) => printType),
-        },
-      );
-    }
-    if (missing) this.messages.noTemplate(missing, order.sender);
   }
 }
 

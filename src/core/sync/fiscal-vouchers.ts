@@ -1,7 +1,7 @@
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { PeripheralDevice } from '../records/master-data.ts';
 import { StorageService } from '../records/storage.service.ts';
-import type { Numeric } from '../records/values.ts';
+import { isOn, type Numeric } from '../records/values.ts';
 
 export interface FiscalPrinter extends PeripheralDevice {
   fiscalip?: string;
@@ -10,21 +10,17 @@ export interface FiscalPrinter extends PeripheralDevice {
   url?: string;
 }
 
-export interface FiscalResult {
-  type: 'Fiscal' | 'NonFiscal';
-  data: unknown;
-}
-
 const storage = new StorageService();
 
-/** Ask this first: a terminal without one never loads the code that prints. */
 export const fiscalPrinters = (): FiscalPrinter[] =>
   storage.read('APP_terminalMapping')?.filter((device) => device.devicetype === 'FISCALPRINTER') ?? [];
 
-/** What the synchronisation and the order roads need of a fiscal printer. */
+/** Ask this first: a terminal that has nothing to tell the tax office never loads the code that does. */
+export const tellsTaxOffice = (): boolean =>
+  fiscalPrinters().length > 0 || isOn(storage.read('companySetting')?.IsEinvoicePortal);
+
+/** What the synchronisation needs of the order roads. */
 export abstract class FiscalVouchers {
-  /** Switches the QR code on fiscal receipts on or off. */
-  abstract setFiscalData(qrEnabled: boolean): void;
-  /** Prints the order's voucher; rejects when the printer fails. */
-  abstract callingFun(order: OrderRecord): Promise<FiscalResult>;
+  /** Tells the tax office of an order that has been stored; `sent` is the device's own. Never rejects. */
+  abstract afterSave(saved: OrderRecord, sent?: OrderRecord): Promise<void>;
 }

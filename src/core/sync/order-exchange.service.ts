@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isOn } from '../../order/engine/amounts.ts';
-import { vouchersAfter } from '../../order/engine/settlement/voided-payments.ts';
 import { isClosed, isOverpaid, isSettled } from '../../order/engine/is-settled.ts';
+import { unheardOf } from '../../order/engine/kitchen.ts';
 import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { pick } from '../../order/engine/pick.ts';
@@ -18,9 +18,9 @@ import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { addedHere } from './added-here.ts';
-import { fiscalPrinters, FiscalVouchers } from './fiscal-vouchers.ts';
+import { FiscalVouchers, tellsTaxOffice } from './fiscal-vouchers.ts';
 import { PendingPostings } from './pending-postings.ts';
-import { acceptedAs, beingPushed, comparedWith, hasArrived } from './push-notes.ts';
+import { acceptedAs, beingPushed, comparedWith, hasArrived, mayFireMore, withHeard } from './push-notes.ts';
 import { runWorker, type WorkerHost } from './run-worker.ts';
 import { StoredCopies } from './stored-copies.service.ts';
 import type { SyncStart, WorkerMessage } from './sync-messages.ts';
@@ -91,18 +91,24 @@ export class OrderExchangeService {
     return this.startMessage(orders.filter((order) => !isCorrupted(order)));
   }
 
-  /** What an earlier run or save has sent, and not read back, is first looked for at the back office. */
+  /**
+   * What an earlier run or save has sent, and not read back, is first looked for at the back office; so is what held
+   * dishes have come to there.
+   */
   private async readOrders(signal: AbortSignal): Promise<OrderRecord[]> {
     const orders = (await this.databaseService.getAllOrders()).map((order) =>
       isWaiting(order) && this.unnoted.has(keyOf(order))
         ? { ...order, pushed: this.unnoted.get(keyOf(order)) }
         : order,
     );
-    const sent = orders.filter((order) => order.pushed);
-    if (!sent.length) return orders;
-    const keys = sent.map(keyOf);
-    const copies = await this.storedCopies.of(sent, signal);
-    const compared = (order: OrderRecord) => comparedWith(order, copies[keys.indexOf(keyOf(order))]);
+    const asked = orders.filter((order) => order.pushed || mayFireMore(order));
+    if (!asked.length) return orders;
+    const keys = asked.map(keyOf);
+    const copies = await this.storedCopies.of(asked, signal);
+    const compared = (order: OrderRecord) => {
+      const copy = copies[keys.indexOf(keyOf(order))];
+      return withHeard(comparedWith(order, copy), copy, order.pushed);
+    };
     const isStored = !keys.some((key) => this.unnoted.has(key)) && (await this.amend(keys, compared));
     return isStored ? this.databaseService.getAllOrders() : orders.map(compared);
   }
@@ -209,10 +215,9 @@ export class OrderExchangeService {
     });
     // An order that changed meanwhile comes round again, so it gets its voucher and its messages then.
     const done = await this.reconcile(run, changes);
-    if (fiscalPrinters().length) {
-      for (const { key, copy } of done) void this.print(vouchersAfter(copy, run.orders.get(key)));
-    }
+    if (tellsTaxOffice()) void this.tellTaxOffice(run, done);
     this.tellClosedElsewhere(run, done, digits);
+    this.tellKitchen(run, done);
     await this.processNotification(run.notifications, done).catch((error) => this.log(error));
   }
 
@@ -231,9 +236,20 @@ export class OrderExchangeService {
     if (closed.length) this.eventListener.publish('app:ordersClosedElsewhere', closed);
   }
 
-  private async print(vouchers: OrderRecord[]): Promise<void> {
-    for (const order of vouchers)
-      await this.fiscalVouchers.callingFun(order).catch((error: unknown) => this.log(error));
+  private tellKitchen({ orders }: Run, updates: Update[]): void {
+    for (const { key, copy } of updates) {
+      const orderdata = unheardOf(copy.orderdata, orders.get(key)?.pushed?.heard ?? {});
+      if (orderdata.length && !copy.guestdata.isvoid)
+        this.eventListener.publish('app:dishesUnheard', { ...copy, orderdata });
+    }
+  }
+
+  /** One after the other, as a printer takes them. What others have changed, they have told. */
+  private async tellTaxOffice({ orders }: Run, updates: Update[]): Promise<void> {
+    for (const { key, copy } of updates) {
+      const own = orders.get(key);
+      if (own && isWaiting(own)) await this.fiscalVouchers.afterSave(copy, own);
+    }
   }
 
   private async remove(run: Run, orders: OrderRecord[]): Promise<void> {

@@ -1,6 +1,12 @@
 import { TestBed } from '@angular/core/testing';
+import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { findOrderTotal } from '../../order/engine/find-order-total.ts';
-import type { OrderHeader, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
+import type {
+  OrderHeader,
+  OrderItemLine,
+  OrderRecord,
+  PaymentLine,
+} from '../../order/engine/order-record.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { ApiService } from '../api/api.service.ts';
@@ -215,6 +221,42 @@ describe('waiting orders', () => {
     expect((await local(arrived))?.guestdata.display_order_no).toBe('OFF-0');
     expect(await local(running)).toEqual(running);
   });
+});
+
+it.each<[string, Partial<OrderItemLine>, Partial<OrderItemLine>]>([
+  ['ordered more of it, and another terminal has fired it', { quantity: 3 }, { hold: 0 }],
+  ['fired it, and another terminal has ordered more of it', { hold: 0 }, { quantity: 3 }],
+  [
+    'ordered more of it, and another terminal too before it fired it',
+    { quantity: 3 },
+    { quantity: 4, hold: 0 },
+  ],
+])('has the kitchen hear of the last one when this terminal has %s', async (_, own, theirs) => {
+  const unheard = vi.fn();
+  TestBed.inject(EventBus).subscribe('app:dishesUnheard', unheard);
+  const office = TestBed.inject(OrderApiService);
+  const { foliounkid = '', guestunkid } = running.guestdata;
+  const saveElsewhere = async (order: OrderRecord) => {
+    const here = storage.read('appSetting');
+    storage.add('appSetting', { ...here!, appdeviceunkid: 'another' });
+    expect(await office.syncOrder({ [guestunkid]: order })).toMatchObject({ status: 'success' });
+    storage.add('appSetting', here!);
+    return office.getOrderData(foliounkid);
+  };
+  const changed = (order: OrderRecord, change: Partial<OrderItemLine>) => {
+    const copy = structuredClone(remarked(order, ''));
+    Object.assign(copy.orderdata[0], change, { updated: 1 });
+    return copy;
+  };
+  const held = await saveElsewhere(changed(running, { quantity: 2, hold: 1 }));
+  await saveElsewhere(changed(held, theirs));
+  await store(changed(held, own));
+
+  await fault('order/saveall', 'lose-reply', { times: 9 });
+  expect(await sync()).toBe('error');
+  await demo('faults', undefined, 'DELETE');
+  expect([await sync(), await sync()]).toEqual(['completed', 'no-records-to-sync']);
+  expect(unheard.mock.calls).toMatchObject([[{ orderdata: { length: 1, 0: { difference: 1 } } }]]);
 });
 
 describe('an order that is no longer running', () => {

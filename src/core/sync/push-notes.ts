@@ -1,9 +1,14 @@
+import { arrivalOf } from '../../order/engine/arrival.ts';
+import { heardFromOne, isHeld } from '../../order/engine/kitchen.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { takeStoredIds } from '../../order/engine/stored-ids.ts';
 import { isWaiting } from '../database/local-orders.ts';
 
 type Note = NonNullable<OrderRecord['pushed']>;
+
+/** The header's, of each save. A back office may put its own time in the first. */
+const STAMPS = ['updated_at', 'modified_datetime'] as const;
 
 /** The note of an order of which some version, nobody knows which, may have arrived. */
 export const MAY_HAVE_ARRIVED: Note = { updated_at: '' };
@@ -39,7 +44,11 @@ export function cutOffNote(attempted: OrderItemLine[], earlier?: Note): Note {
 /** `local`, once the version `sent` is about to leave the device. */
 export const beingPushed = (local: OrderRecord, sent: OrderRecord): OrderRecord => ({
   ...local,
-  pushed: { updated_at: sent.guestdata.updated_at, quantities: quantitiesOf(sent.orderdata, local.pushed) },
+  pushed: {
+    updated_at: sent.guestdata.updated_at,
+    quantities: quantitiesOf(sent.orderdata, local.pushed),
+    heard: sent.pushed?.heard,
+  },
 });
 
 /** `local`, once the back office has answered that it holds the pushed version. */
@@ -56,6 +65,18 @@ export function acceptedAs(local: OrderRecord, foliounkid: string): OrderRecord 
 export const hasArrived = ({ pushed, guestdata }: OrderRecord): boolean =>
   !!pushed?.accepted && pushed.updated_at === guestdata.updated_at;
 
+/** Whether a merge may let the kitchen have more of a dish than either terminal has told it of. */
+export const mayFireMore = (local: OrderRecord): boolean =>
+  isWaiting(local) &&
+  local.orderdata.some((line) => line.foliodetailunkid && isLive(line) && (isHeld(line) || line.updated));
+
+/** `local`, with what the kitchen has heard of such dishes before the merge. */
+export function withHeard(local: OrderRecord, copy: OrderRecord | undefined, earlier?: Note): OrderRecord {
+  const heard = { ...heardFromOne(local.orderdata, copy?.orderdata ?? []), ...earlier?.heard };
+  if (!isWaiting(local) || !Object.keys(heard).length) return local;
+  return { ...local, pushed: { ...MAY_HAVE_ARRIVED, ...local.pushed, heard } };
+}
+
 /** `local`, once its note has been held against the back office's `copy`. */
 export function comparedWith(local: OrderRecord, copy: OrderRecord | undefined): OrderRecord {
   const { pushed } = local;
@@ -63,37 +84,13 @@ export function comparedWith(local: OrderRecord, copy: OrderRecord | undefined):
   if (!copy) return { ...local, pushed: { ...pushed, accepted: undefined, cutOff: undefined } };
   const unsynced = isWaiting(local);
   const unchanged = unsynced && pushed.updated_at === local.guestdata.updated_at;
-  const arrived = unchanged && (pushed.accepted || showsArrival(copy, local));
+  // What has no mark of its own, such as a print's count, may have been changed after an earlier version arrived.
+  const hasStamp =
+    !local.guestdata.foliounkid || STAMPS.some((name) => copy.guestdata[name] === local.guestdata[name]);
+  const arrived = unchanged && (pushed.accepted || (hasStamp && arrivalOf(local, copy) !== 'no'));
   return {
     ...takeStoredIds(local, copy),
     unsynced,
     pushed: arrived ? { ...pushed, accepted: true } : undefined,
   };
-}
-
-/** Whether the back office's `copy` shows that it has got the order just as it was sent. */
-export function showsArrival(copy: OrderRecord, sent: OrderRecord): boolean {
-  // Others may have added to a new order since; one that holds less is an earlier version that came late.
-  if (!sent.guestdata.foliounkid)
-    return (
-      copy.orderdata.length >= sent.orderdata.length && copy.paymentdata.length >= sent.paymentdata.length
-    );
-  // Another terminal's change can bear the same second.
-  return copy.guestdata.updated_at === sent.guestdata.updated_at && holdsTheSame(copy, sent);
-}
-
-/** The same by the marks of what was new in it: the back office may have put its own time on the order. */
-export function holdsAllNew(copy: OrderRecord, sent: OrderRecord): boolean {
-  const partsOf = ({ orderdata, paymentdata }: OrderRecord) => [...orderdata, ...paymentdata];
-  const marks = new Set(partsOf(copy).map(({ hash_code }) => hash_code));
-  const added = partsOf(sent).filter(({ foliodetailunkid }) => !foliodetailunkid);
-  return added.length > 0 && added.every(({ hash_code }) => marks.has(hash_code)) && holdsTheSame(copy, sent);
-}
-
-export const holdsTheSame = (copy: OrderRecord, sent: OrderRecord): boolean =>
-  outlineOf(copy) === outlineOf(sent);
-
-function outlineOf({ orderdata, paymentdata }: OrderRecord): string {
-  const lines = orderdata.map((line) => `${line.productunkid} ${line.quantity} ${isLive(line)}`);
-  return [...lines.sort(), paymentdata.filter(isLive).length].join();
 }

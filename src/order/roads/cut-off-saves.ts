@@ -10,6 +10,7 @@ import { isNews } from '../engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { OrderPrinter } from '../ports.ts';
 import { EarlierSaves } from './earlier-saves.ts';
+import { OwedReceipts } from './owed-receipts.ts';
 import { SentNotes } from './sent-notes.ts';
 
 interface CutOffSave {
@@ -37,6 +38,7 @@ export function printTickets(printer: OrderPrinter, sent: OrderRecord, saved: Or
 export class CutOffSaves {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly earlierSaves = inject(EarlierSaves);
+  private readonly owedReceipts = inject(OwedReceipts);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -59,8 +61,10 @@ export class CutOffSaves {
   /** Closing an order doesn't take back a save of it that had arrived. `sentLast`: its lines in the last attempt. */
   async giveUp(order: OrderRecord, sentLast: OrderItemLine[] = []): Promise<void> {
     const isUnheard = order.draft && (!order.pushed || order.pushed.cutOff);
+    if (!isUnheard) return;
+    void this.owedReceipts.giveUp(order);
     const lines = [...sentLast, ...(order.pushed?.cutOff ?? [])];
-    if (!isUnheard || !lines.some(isNews)) return;
+    if (!lines.some(isNews)) return;
     const id = String(order.draft);
     await this.notes.begin(id, { order: { ...order, orderdata: lines }, isGivenUp: true });
     this.notes.leave(id);

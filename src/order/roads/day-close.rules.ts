@@ -1,4 +1,4 @@
-import { readDate } from '../../core/dates/date-forms.ts';
+import { onDay, readDate } from '../../core/dates/date-forms.ts';
 import type { GeneralConfig } from '../../core/records/outlet-records.ts';
 import { isOn } from '../../core/records/values.ts';
 
@@ -6,17 +6,24 @@ export const AFTER_HOURS = 'canOrderAfterDayCloseHours';
 /** Empty: the general reminder to close the day. */
 export type GatedOperation = typeof AFTER_HOURS | '';
 
-const DEFAULT_HOUR = '10:00';
+const MIDNIGHT = '24:00';
+const NOON = 12;
 
 export const dayOf = (dateTime: string | undefined): string => dateTime?.slice(0, 10) ?? '';
 
 /** Whether the gate applies to the operation and the working day's allowed hours are over. */
-export function isPastDayCloseHours(general: GeneralConfig, operation: GatedOperation): boolean {
+export function isPastDayCloseHours(
+  general: GeneralConfig,
+  operation: GatedOperation,
+  clock = new Date(),
+): boolean {
   const watched =
     isOn(general.notifydayclose) || (operation === AFTER_HOURS && isOn(general.workingtrandate));
   if (!isOn(general.activatedayclose) || !watched || !general.workingdate || !general.systemdate)
     return false;
-  const [hours, minutes = 0] = (general.notifyafterhours || DEFAULT_HOUR).split(':').map(Number);
-  const limit = readDate(dayOf(general.workingdate)).setHours(hours, minutes);
-  return limit < readDate(general.systemdate).getTime();
+  const [hours, minutes = 0] = (general.notifyafterhours || MIDNIGHT).split(':').map(Number);
+  // A bar that closes its days at 04:00 means the next morning.
+  const limit = readDate(dayOf(general.workingdate)).setHours(hours < NOON ? hours + 24 : hours, minutes);
+  const hasTime = general.systemdate.includes(':');
+  return limit < (hasTime ? readDate(general.systemdate) : onDay(general.systemdate, clock)).getTime();
 }

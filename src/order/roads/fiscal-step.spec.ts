@@ -4,8 +4,10 @@ import { ContactlessOrderService } from '../../services/online-orders/contactles
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, type StoredFolio, Till } from '../../testing/till.ts';
+import { OrderApiService } from '../api/order-api.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { OrderPrinter } from '../ports.ts';
+import { CutOffSaves } from './cut-off-saves.ts';
 import { voidOrders } from './voiding.fixture.ts';
 
 type Road = (till: Till, order: OrderRecord) => Promise<unknown>;
@@ -53,6 +55,12 @@ const loseAnswer: Road = async (till, order) => {
   await till.synchronise();
 };
 
+/** The back office has it, and the order screen has died before it heard so. */
+const giveUp: Road = async (till, order) => {
+  await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: till.pay(order) });
+  await TestBed.inject(CutOffSaves).giveUp({ ...order, draft: 1 });
+};
+
 const acceptFromPhone: Road = async (_, { guestdata }) => {
   await demo('play', { as: 'guest', do: 'enable' });
   const call = { as: 'guest', do: 'order', place: 'Take away', paid: true };
@@ -82,6 +90,7 @@ it.each<[string, object, Road, number]>([
   ['a settlement of two orders at once', FISCAL_PRINTER, settleTwo, 2],
   ['a sale without a network', FISCAL_PRINTER, sellOffline, 1],
   ['a sale whose answer got lost', FISCAL_PRINTER, loseAnswer, 1],
+  ['a sale that was given up too late', FISCAL_PRINTER, giveUp, 1],
   ["a guest's order that he has paid", FISCAL_PRINTER, acceptFromPhone, 1],
   ['a settlement over a list', PORTAL, settle, 1],
   ['a settlement of two orders at once', PORTAL, settleTwo, 1],

@@ -50,6 +50,15 @@ export class OwedReceipts {
     }
   }
 
+  /** The order screen has closed an order of which nobody knows whether it was saved, and so paid. */
+  async giveUp(order: OrderRecord): Promise<void> {
+    if (!order.paymentdata.some(isNewPayment)) return;
+    const id = order.guestdata.guestunkid;
+    await this.notes.begin(id, { orders: [structuredClone(order)], receipt: 'by switch' });
+    this.notes.leave(id);
+    await this.settle();
+  }
+
   settle(): Promise<void> {
     return this.notes.settle();
   }

@@ -116,12 +116,19 @@ describe('the allowed hours', () => {
     [{ systemdate: '2024-05-01 23:00:00' }, '', false],
     [{ systemdate: '2024-05-01 23:30:00' }, '', false],
     [{ workingdate: '2024-05-01 00:00:00' }, '', true],
-    [{ notifyafterhours: '', systemdate: '2024-05-01 10:01:00' }, '', true],
+    [{ notifyafterhours: '04:00', systemdate: '2024-05-01 20:00:00' }, AFTER_HOURS, false],
+    [{ notifyafterhours: '04:00', systemdate: '2024-05-02 03:59:00' }, AFTER_HOURS, false],
+    [{ notifyafterhours: '04:00', systemdate: '2024-05-02 04:01:00' }, AFTER_HOURS, true],
+    [{ notifyafterhours: '03:00', systemdate: '2024-05-02' }, '', false],
+    [{ notifyafterhours: '02:00', systemdate: '2024-05-02' }, '', true],
+    [{ notifyafterhours: '', systemdate: '2024-05-01 23:59:00' }, '', false],
+    [{ notifyafterhours: '', systemdate: '2024-05-02' }, '', true],
     [{ activatedayclose: '0' }, AFTER_HOURS, false],
     [{ notifydayclose: '0', workingtrandate: '1' }, '', false],
     [{ notifydayclose: '0', workingtrandate: '1' }, AFTER_HOURS, true],
   ] as const)('with %j for "%s" are over: %s', (changes, operation, over) => {
-    expect(isPastDayCloseHours({ ...general, ...changes }, operation)).toBe(over);
+    const clock = new Date('2024-06-07T02:30');
+    expect(isPastDayCloseHours({ ...general, ...changes }, operation, clock)).toBe(over);
   });
 });
 

@@ -7,10 +7,12 @@ import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
+import { isSettled } from '../../order/engine/is-settled.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderHeader, OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { RatePlanResolver } from '../../order/engine/rate-plan-resolver.ts';
 import { OrderPrinter } from '../../order/ports.ts';
+import { FiscalStep } from '../../order/roads/fiscal-step.ts';
 import { orderParams, orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -28,6 +30,7 @@ import { NotedAnswers } from './noted-answers.ts';
 import { NotificationSystemService } from './notification-system.service.ts';
 import type { QueueEntry, QueueOutcome } from './online-topics.ts';
 import { OrderDetails } from './order-details.ts';
+import { paidInVain } from './paid-in-advance.ts';
 import { wholeTicket } from './whole-ticket.ts';
 
 const DELIVERY_TIME = {
@@ -44,6 +47,8 @@ interface GuestAnswer extends Pick<QueueOutcome, 'status' | 'queueunkid' | 'devi
   link?: string;
   /** The lines of an addition. */
   added?: OrderItemLine[];
+  /** Who has paid what, before he was declined. */
+  paid?: string;
 }
 
 const answerTo = ({ queueunkid, device_id, orderInfo: { guestdata } }: QueueEntry) => ({
@@ -65,6 +70,7 @@ export class ContactlessOrderService extends ContactlessClient {
   private readonly orderActions = inject(OrderActions);
   private readonly locks = inject(OrderLocks);
   private readonly orderPrinter = inject(OrderPrinter);
+  private readonly fiscalStep = inject(FiscalStep);
   private readonly pms = inject(PmsService);
   private readonly pushNT = inject(NotificationSystemService);
   private readonly orderDetails = later(() => Promise.resolve(OrderDetails));
@@ -95,7 +101,8 @@ export class ContactlessOrderService extends ContactlessClient {
 
   _declineOrder(entry: QueueEntry, block = false): Promise<boolean> {
     return this.told(async () => {
-      const answer = { ...answerTo(entry), status: 'REJECTED', block: block ? 1 : 0 } as const;
+      const paid = paidInVain(entry);
+      const answer = { ...answerTo(entry), status: 'REJECTED', block: block ? 1 : 0, paid } as const;
       await this.answer(answer, [], { block: answer.block, device_UUID: answer.device_id });
       this.zqAlert.showNotification(
         block ? 'Successfully blocked the device!' : 'Successfully declined the order!',
@@ -206,7 +213,7 @@ export class ContactlessOrderService extends ContactlessClient {
 
   /** To this terminal's screens, and to the guest's phone by both ways. */
   private announce(
-    { status, queueunkid, device_id, block, guestunkid, link }: GuestAnswer,
+    { status, queueunkid, device_id, block, guestunkid, link, paid }: GuestAnswer,
     { foliounkid, order_no: orderNo, display_order_no, fcm_reg_id }: QueueUpdate,
   ): void {
     const outcome = {
@@ -218,6 +225,7 @@ export class ContactlessOrderService extends ContactlessClient {
     this.eventListener.publish('contactless:status-update', { ...outcome, outletunkid });
     this.pushNT.sendNotificationToCLD('order_status_update', { ...outcome, ...numbers });
     this.sendFCMNotification(fcm_reg_id, status, link).catch(this.failures.log);
+    if (paid) this.failures.tell(text('morvelnotification.declined_paid'), paid);
   }
 
   private async preChecking(header: OrderHeader): Promise<void> {
@@ -238,11 +246,13 @@ export class ContactlessOrderService extends ContactlessClient {
   }
 
   /** Gives the codes that the new lines now have on this terminal alone. An addition keeps its order's number. */
-  private stamp({ guestdata: header, orderdata }: OrderRecord): string[] {
+  private stamp(order: OrderRecord): string[] {
+    const { guestdata: header, orderdata } = order;
     if (!header.foliounkid) {
       header.manageordno = Common.manageCentralizeOrder();
       header.display_order_no = orderParams.getNextKotNumber();
     }
+    if (isSettled(order, this.common.getCurDigitsAfterDecimal())) header.generateReceiptNo = 1;
     header.terminalunkid = this.terminal;
     header.seasonmasterunkid ||= new RatePlanResolver(storedMaster).getSessionID();
     const added = orderdata.filter(({ foliodetailunkid }) => !foliodetailunkid);
@@ -258,9 +268,12 @@ export class ContactlessOrderService extends ContactlessClient {
   private async _printOnAccept(foliounkid: string, added?: OrderItemLine[]): Promise<void> {
     const saved = await this.orderApi.getOrderData(foliounkid);
     const ticket = () => wholeTicket(added?.length ? { ...saved, orderdata: added } : saved);
-    this.orderPrinter.printingWrapper('saveOrder', wholeTicket(saved));
     this.orderPrinter.printKot(ticket(), false, true);
     this.orderPrinter.printCheckersKot(ticket());
     this.orderPrinter.printLabels(ticket());
+    this.failures.onlyLog(async () => {
+      await this.fiscalStep.afterSave(saved);
+      this.orderPrinter.printingWrapper('saveOrder', wholeTicket(saved));
+    });
   }
 }

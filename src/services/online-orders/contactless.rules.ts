@@ -8,6 +8,10 @@ import type { GuestOrder } from './hub-order.ts';
 import type { QueueEntry } from './online-topics.ts';
 
 const DINE_IN = 1;
+/** What screens show and search of an order's header. */
+const SHOWN =
+  `display_order_no orderSource ordertype time remarks table_name room_no roominfo fname mobile phone email
+  address`.split(/\s+/);
 
 export interface ContactlessQueueRow {
   cldorderqueueunkid: string;
@@ -33,6 +37,8 @@ export function readEntry(data: unknown): QueueEntry | undefined {
     const orderInfo: GuestOrder = readOrder(structuredClone(order as OrderRecord));
     if (orderInfo.neworderdata)
       orderInfo.neworderdata = readOrder({ orderdata: orderInfo.neworderdata }).orderdata;
+    const header = orderInfo.guestdata as object as Record<string, unknown>;
+    for (const field of SHOWN) if (field in header) header[field] = idText(header[field]);
     return { ...(data as QueueEntry), orderInfo };
   } catch {
     // Its lists hold something other than lines.

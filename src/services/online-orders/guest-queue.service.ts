@@ -1,5 +1,6 @@
-import { DestroyRef, inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { sameId } from '../../core/records/values.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
@@ -19,6 +20,7 @@ export class GuestQueue {
   private readonly eventListener = inject(EventBus);
   private readonly cld = inject(ContactlessOrderService);
   private readonly orderApi = inject(OrderApiService);
+  private readonly zone = inject(NgZone);
   private readonly log = new Failures('CONTACTLESS').log;
   private readonly common = new Common();
 
@@ -26,8 +28,11 @@ export class GuestQueue {
   private rest?: ReturnType<typeof setTimeout>;
   /** Queue ids of the orders that are said to be paid. */
   private readonly claims = new Set<string>();
+  /** Those of the orders that were told to be paid. */
+  private readonly paid = new Set<string>();
   /** Rises at every reset. */
   private session = 0;
+  private sessionStart = '';
   /** Readings are numbered, since an earlier one may be answered later. */
   private asked = 0;
   private answered = 0;
@@ -40,19 +45,22 @@ export class GuestQueue {
   /** Forgets the last session. What is still on its way for it is dropped. */
   reset(): void {
     this.session++;
+    this.sessionStart = DateTimeUtil.getUTCDateTimeString();
     clearTimeout(this.rest);
     this.rest = undefined;
     this.looks = 0;
     this.claims.clear();
+    this.paid.clear();
     this.known = '';
     this.answered = ++this.asked;
   }
 
-  /** Somebody says that an order has come, gone or been paid. */
+  /** Somebody says that an order has come, gone or been paid. Only what comes of it makes the screen look at itself. */
   ring(paidId?: unknown): void {
-    if (idText(paidId)) this.claims.add(idText(paidId));
+    const claim = idText(paidId);
+    if (claim && !this.paid.has(claim)) this.claims.add(claim);
     this.looks = LOOKS;
-    if (!this.rest) this.look();
+    if (!this.rest) this.zone.run(() => this.look());
   }
 
   /** Publishes `contactless:queue-changed`, if anything has. */
@@ -81,7 +89,7 @@ export class GuestQueue {
     }, REST_MS);
   }
 
-  /** An order counts as paid when it is stored so. */
+  /** An order counts as paid when it is stored so. Anybody can name it again, tomorrow too: it is told once, as news. */
   private async checkClaims(claimed: Set<string>): Promise<void> {
     const { session } = this;
     const { data } = await this.cld._getAllOrders('all');
@@ -93,6 +101,9 @@ export class GuestQueue {
       const orderInfo = orders.find(({ guestdata }) => sameId(guestdata.foliounkid, foliounkid));
       if (!orderInfo || !isSettled(orderInfo, this.common.getCurDigitsAfterDecimal())) continue;
       this.claims.delete(String(queueunkid));
+      const isNews = !(orderInfo.guestdata.updated_at < this.sessionStart);
+      if (!isNews || this.paid.has(String(queueunkid))) continue;
+      this.paid.add(String(queueunkid));
       this.eventListener.publish('contactless:order-paid', { queueunkid, device_id, orderInfo });
     }
   }

@@ -126,10 +126,7 @@ export class HubQuestions {
       else answer = typed;
       return !!answer;
     };
-    // Filled fields hide their placeholders.
-    const legend = inputs.length > 1 ? inputs.map((input) => input.placeholder).join(' / ') : '';
-    const message = [escapeHtml(nameOf(order)), legend].filter(Boolean).join('<br>');
-    await this.zqAlert.awaitPrompt(title, message, inputs, [
+    await this.zqAlert.awaitPrompt(title, escapeHtml(nameOf(order)), inputs, [
       { text: 'Cancel' },
       { text: 'Continue', handler },
     ]);

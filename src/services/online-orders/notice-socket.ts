@@ -1,3 +1,4 @@
+import { inject, NgZone } from '@angular/core';
 import { parseJson } from '../../core/records/values.ts';
 import type { ChannelNotice } from './online-topics.ts';
 
@@ -9,6 +10,7 @@ export interface SocketMessage {
 interface Listener {
   /** `again`: after the line had been lost. */
   opened(again: boolean): void;
+  /** Outside Angular's zone: whoever can reach the server can send without end, and the screen would be checked each time. */
   received(message: SocketMessage): void;
   lost(notice: ChannelNotice): void;
 }
@@ -16,10 +18,14 @@ interface Listener {
 const RETRIES = 3;
 const RETRY_STEP_S = 10;
 
-/** A WebSocket that is tried again after 10, 20 and 30 seconds, and then every 30, when it also offers a reload. */
+/**
+ * A WebSocket that is tried again after 10, 20 and 30 seconds, and then every 30, when it also offers a reload. Made
+ * where `inject` works.
+ */
 export class NoticeSocket {
   private readonly address: () => string;
   private readonly listener: Listener;
+  private readonly zone = inject(NgZone);
   private socket?: WebSocket;
   private losses = 0;
   private retry?: ReturnType<typeof setTimeout>;
@@ -65,10 +71,12 @@ export class NoticeSocket {
       this.losses = 0;
       this.listener.opened(again);
     };
-    socket.onmessage = ({ data }) => {
-      const message = parseJson<SocketMessage>(String(data));
-      if (typeof message === 'object') this.listener.received(message);
-    };
+    this.zone.runOutsideAngular(() => {
+      socket.onmessage = ({ data }) => {
+        const message = parseJson<SocketMessage>(String(data));
+        if (typeof message === 'object') this.listener.received(message);
+      };
+    });
     // However it ends: a server that restarts says good-bye politely.
     socket.onclose = () => this.onLoss();
   }

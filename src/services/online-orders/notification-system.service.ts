@@ -1,4 +1,4 @@
-import { DestroyRef, inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
 import { memberOf } from '../../core/api/http.ts';
 import { AppEnvironment } from '../../core/app-environment.ts';
 import { Common } from '../../core/common.ts';
@@ -47,6 +47,7 @@ export class NotificationSystemService implements GuestChannel {
   private readonly deviceService = inject(DeviceService);
   private readonly zqAlert = inject(AlertService);
   private readonly push = inject(PushRegistration);
+  private readonly zone = inject(NgZone);
   private readonly log = new Failures('NOTIFICATION').log;
   private readonly common = new Common();
 
@@ -55,7 +56,7 @@ export class NotificationSystemService implements GuestChannel {
       this.hub.send({ event: 'reg_outlet', outlet_id: this.common.getFromTerminalConfig('morvel_ref_id') });
       this.eventListener.publish('morvel:connected', again);
     },
-    received: (message) => this.fromHub(message),
+    received: (message) => this.zone.run(() => this.fromHub(message)),
     lost: (notice) => this.eventListener.publish('morvel:new-notification', notice),
   });
 

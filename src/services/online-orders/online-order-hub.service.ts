@@ -2,14 +2,18 @@ import { inject, Injectable } from '@angular/core';
 import { accepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import type { Reply } from '../../core/api/server-reply.ts';
 import { memberOf } from '../../core/api/http.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { OnlineOrderStatus } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
 import { isOn, type Numeric } from '../../core/records/values.ts';
+import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { text } from '../../core/texts/text.ts';
 import { type GuestEvent, GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../../order/engine/order-record.ts';
+import { FiscalStep } from '../../order/roads/fiscal-step.ts';
+import { voidTicketOf } from '../../order/roads/void.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -18,6 +22,7 @@ import { type HubOrder, type HubOrderDetails, sourceOf, statusOf } from './hub-o
 import { HubQuestions } from './hub-questions.ts';
 import { NotedAnswers } from './noted-answers.ts';
 import { OrderDetails } from './order-details.ts';
+import { PrintedTickets } from './printed-tickets.ts';
 import { wholeTicket } from './whole-ticket.ts';
 
 export const DeliveryStatus = { preparing: 0, foodReady: 1, dispatched: 2, completed: 3 } as const;
@@ -55,6 +60,7 @@ export class OnlineOrderHubService extends HubClient {
   private readonly orderApi = inject(OrderApiService);
   private readonly notificationService = inject(GuestNotificationService);
   private readonly questions = inject(HubQuestions);
+  private readonly fiscalStep = inject(FiscalStep);
   private readonly orderDetails = later(() => Promise.resolve(OrderDetails));
   private readonly printService = later(
     async () => (await import('../../print/print.service.ts')).PrintService,
@@ -66,6 +72,8 @@ export class OnlineOrderHubService extends HubClient {
     print: (sent, { resultValue }) =>
       LATE.has(resultValue) ? Promise.resolve() : this._printOnConfirm(sent),
   });
+
+  private readonly printedTickets = new PrintedTickets((ref_id) => this.recallTicket(ref_id));
 
   async _acceptOrder(order: HubOrder): Promise<HubReply> {
     const asked = await this.questions.timings(order);
@@ -227,9 +235,8 @@ export class OnlineOrderHubService extends HubClient {
   }
 
   private async _printOnConfirm({ ref_id, foliounkid: known }: HubAnswer): Promise<void> {
-    const { online_printkotonconfirm: kot, online_printreceiptonconfirm: receipt } =
-      this.common.getOutletConfig('delivery') ?? {};
-    if (!isOn(kot) && !isOn(receipt)) return;
+    const { kot, receipt } = this.printsOnConfirm;
+    if (!kot && !receipt && !tellsTaxOffice()) return;
     // The hub's own notice may not know under which number the back office keeps the order.
     const foliounkid =
       known || (await this._getOrder({ merchant_ref_id: ref_id })).data.at(0)?.order.details.foliounkid;
@@ -237,8 +244,38 @@ export class OnlineOrderHubService extends HubClient {
       this.orderApi.getOrderData(String(foliounkid)),
       this.printService(),
     ]);
-    const ticket = wholeTicket(order);
-    if (isOn(receipt)) this.failures.onlyLog(() => printer.printReceipt(order));
-    if (isOn(kot)) this.failures.onlyLog(() => printer.printKot(ticket, false, true));
+    this.printedTickets.note(ref_id);
+    if (kot) this.failures.onlyLog(() => printer.printKot(wholeTicket(order), false, true));
+    // The guest check, where the courier has yet to take the money.
+    const moments = { ...this.common.getCommonPrintingSetting(order.guestdata.ordertype), printOnSave: true };
+    this.failures.onlyLog(async () => {
+      await this.fiscalStep.afterSave(order);
+      if (receipt) await printer.printingWrapper('saveOrder', order, false, moments);
+    });
+  }
+
+  /** Its customer has cancelled it, or somebody here has. */
+  private async recallTicket(ref_id: Numeric): Promise<(() => void) | undefined> {
+    const [order] = (await this._getOrder({ merchant_ref_id: ref_id })).data;
+    if (!order || statusOf(order) !== 'cancelled') return undefined;
+    const [stored, printer] = await Promise.all([
+      this.orderApi.getOrderData(String(order.order.details.foliounkid)),
+      this.printService(),
+    ]);
+    const void_datetime = DateTimeUtil.getWorkingDateTimeString();
+    const ticket = voidTicketOf(stored, { reasonunkid: '', voidBy: sourceOf(order), void_datetime });
+    return () => {
+      if (this.printsOnConfirm.kot) this.failures.onlyLog(() => printer.printKot(ticket, false, true));
+      this.fiscalStep.printVoids([stored]);
+      this.fiscalStep.cancelEInvoices([stored.guestdata.foliounkid!], [stored]);
+    };
+  }
+
+  private get printsOnConfirm(): { kot: boolean; receipt: boolean } {
+    const delivery = this.common.getOutletConfig('delivery');
+    return {
+      kot: isOn(delivery?.online_printkotonconfirm),
+      receipt: isOn(delivery?.online_printreceiptonconfirm),
+    };
   }
 }

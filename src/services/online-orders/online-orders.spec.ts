@@ -41,7 +41,7 @@ it("makes one order at the menu's prices of two acceptances, a lost reply and a 
   await fault('contactless/updatestatus', 'lose-reply');
   expect([await cld._acceptOrder(entry), await cld._acceptOrder(entry)]).toEqual([true, false]);
   expect(alert.mock.calls).toEqual([['Warning', 'This order has already been handled.']]);
-  await expect.poll(() => till.printed).toEqual(['saveOrder', 'kot', 'checker', 'labels']);
+  await expect.poll(() => till.printed).toEqual(['kot', 'checker', 'labels', 'saveOrder']);
 
   const orders = async () =>
     (await demo<StoredFolio[]>('table/folio')).filter(({ guestdata }) => guestdata.contactless);
@@ -73,7 +73,7 @@ it('prints an acceptance that nobody has heard of once the back office can be as
   // Twice, as after a start at which both lines come up.
   for (const topic of ['contactless:connected', 'morvel:connected'] as const)
     TestBed.inject(EventBus).publish(topic, true);
-  await expect.poll(() => till.printed).toEqual(['saveOrder', 'kot', 'checker', 'labels']);
+  await expect.poll(() => till.printed).toEqual(['kot', 'checker', 'labels', 'saveOrder']);
   expect(await cld._acceptOrder(entry)).toBe(false);
   expect(till.printed).toHaveLength(4);
   expect(till.storage.read('CLDNotificationQueue')).toHaveLength(1);
@@ -94,7 +94,7 @@ it('takes no order from a room whose guest has left, nor any without a network',
   expect(await requestsTo('contactless/updatestatus')).toEqual([]);
 });
 
-it("prints a marketplace's order when it is accepted in time, and nothing when that is too late", async () => {
+it("prints a marketplace's order when it is accepted in time, and takes its ticket back when it is cancelled", async () => {
   await demo('reset', {});
   await signIn('manager', { outlet: 'Garden Bar' });
   const morvel = TestBed.inject(OnlineOrderHubService);
@@ -121,6 +121,21 @@ it("prints a marketplace's order when it is accepted in time, and nothing when t
     .poll(() => kot.mock.calls)
     .toMatchObject([[{ orderdata: [{ difference: 2 }, { difference: 1 }] }, false, true]]);
   expect(await requestsTo('order/get')).toHaveLength(1);
+
+  // Its customer cancels: the kitchen must stop, and hears so once.
+  const { ref_id } = inTime.order.details;
+  await demo('play', { as: 'marketplace', do: 'cancel', ref_id });
+  for (const notice of [
+    { ref_id: 'another', status: 'Cancelled' },
+    { ref_id, status: 'Cancelled' },
+  ])
+    TestBed.inject(EventBus).publish('morvel:status-update', notice);
+  TestBed.inject(EventBus).publish('morvel:connected', true);
+  const off = { canPrintVoidKOT: true };
+  await expect.poll(() => kot.mock.calls[1]).toMatchObject([{ orderdata: [off, off] }, false, true]);
+  TestBed.inject(EventBus).publish('morvel:status-update', { ref_id, status: 'Cancelled' });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(kot).toHaveBeenCalledTimes(2);
 });
 
 it('links the messages that are not about an order record', async () => {
@@ -153,11 +168,12 @@ it('tries a socket again, however it was closed, after 10, 20, 30 and then every
     return sockets.at(-1);
   });
   const notices: ChannelNotice[] = [];
-  const line = new NoticeSocket(() => '', {
+  const listener = {
     opened: vi.fn(),
     received: vi.fn(),
-    lost: (notice) => notices.push(notice),
-  });
+    lost: (notice: ChannelNotice) => notices.push(notice),
+  };
+  const line = TestBed.runInInjectionContext(() => new NoticeSocket(() => '', listener));
   const lose = (code: number) => {
     sockets.at(-1)?.onclose?.({ code } as CloseEvent);
     vi.advanceTimersByTime(30_000);

@@ -6,7 +6,7 @@ import type { Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
-import { OrderPrinter, SettlementDialog } from '../../order/ports.ts';
+import { SettlementDialog } from '../../order/ports.ts';
 import type { OrderRef } from '../../order/roads/recall-road.ts';
 import type { SelectedOrder } from '../../order/roads/void.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -33,7 +33,6 @@ export class OrderActions {
   private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly orderOp = inject(OrderService);
-  private readonly orderPrinter = inject(OrderPrinter);
   private readonly printService = later(
     async () => (await import('../../print/print.service.ts')).PrintService,
   );
@@ -107,17 +106,12 @@ export class OrderActions {
     if (!this.checkSaved([keys.foliounkid])) return false;
     const order = await this.recall(keys, { toSettle: true });
     if (!order) return false;
-    const { foliounkid, guestunkid } = order.guestdata;
+    const { guestunkid } = order.guestdata;
     return this.locks.duringSettlement(order, async () => {
       const result = await unlessDismissed(this.settlementDialog.open(order));
-      if (!(await unlessDismissed(this.orderOp.settleOrder(result, guestunkid)))) return false;
+      const settling = this.orderOp.settleOrder(result, guestunkid, printBySwitch);
+      if (!(await unlessDismissed(settling))) return false;
       this.poleDisplayService.showThankYou();
-      if (printBySwitch && result?.action === 'CHANGE' && !result.settleOrderWithPrint) {
-        void this.orderOp
-          .getOrderUnConditionally({ foliounkid, guestunkid })
-          .then(([saved]) => this.orderPrinter.printingWrapper('settleOrder', saved))
-          .catch(this.failures.log);
-      }
       return true;
     });
   }

@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
+import { EventBus } from '../../core/event-bus.ts';
+import { orderName } from '../../order/engine/order-name.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
-import { answer } from '../../order/items/taking-order.fixture.ts';
+import { answer, dialogWith } from '../../order/items/taking-order.fixture.ts';
 import { OrderPrinter, SettlementDialog, type SettlementResult } from '../../order/ports.ts';
 import { demo } from '../../testing/back-office.ts';
 import { button, option } from '../../testing/dialog-gestures.ts';
@@ -14,6 +16,11 @@ import { signedInOwner } from './unsaved-orders.ts';
 
 const actions = () => TestBed.inject(OrderActions);
 const locks = () => demo<unknown[]>('table/lock');
+
+async function lockElsewhere(record: string): Promise<void> {
+  const [{ id: login }] = await demo<{ id: string }[]>('table/login', { add: { token: 'of another' } });
+  await demo('table/lock', { add: { kind: 'order', record, login, takenAt: Date.now() } });
+}
 
 afterEach(closeTill);
 
@@ -68,13 +75,10 @@ describe('work on saved orders', () => {
         ]),
     ],
     [
-      'that another terminal has open',
-      'in use by another user',
+      'that another terminal has open, and names it',
+      '#This transaction is in use by another user',
       'Cancel',
-      () => {
-        const reply = { status: 'Success', data: { islock: 'true' } };
-        return fault('frontservice/checkisguestlock', 'reply', { reply, times: 99 });
-      },
+      (_, { guestdata: { foliounkid: record } }) => lockElsewhere(record!),
     ],
     [
       'that another terminal has voided since the list was read',
@@ -89,10 +93,30 @@ describe('work on saved orders', () => {
     await happen(till, orders[0]);
     for (const deed of deeds) {
       const done = deed(orders);
-      await answer(question, button);
+      await answer(question.replace('#', orderName(orders[0].guestdata)), button);
       expect(await done).toBeFalsy();
     }
     till.storage.remove('unsavedDirtyOrders');
+  });
+
+  it('reads an order while it asks for the lock, and once more when the user has taken it over', async () => {
+    const till = await Till.open();
+    const { guestdata } = await till.save(await till.take());
+    const foliounkid = guestdata.foliounkid!;
+    const reads = async () => (await requestsTo('order/get')).length;
+    const before = await reads();
+    await fault('frontservice/checkisguestlock', 'delay', { ms: 3000 });
+    const opened = actions().recall(guestdata);
+    await expect.poll(reads, { timeout: 2500 }).toBe(before + 1);
+    expect(await opened).toMatchObject({ guestdata: { foliounkid } });
+    expect(await reads()).toBe(before + 1);
+
+    await lockElsewhere(foliounkid);
+    const taken = actions().recall(guestdata);
+    await dialogWith('in use by another user');
+    await demo('table/folio', { where: { foliounkid }, set: { guestdata: { remarks: 'By the window' } } });
+    await answer('in use by another user', 'Unlock');
+    expect(await taken).toMatchObject({ guestdata: { remarks: 'By the window' } });
   });
 
   it('takes no money for dishes on hold without a question, from one order or from several', async () => {
@@ -170,6 +194,21 @@ describe('reprinting', () => {
     const changed = () => fault('order/save', 'reply', { reply: { status: 'orderchanged' } });
     expect(await fireOneOfThree('KOT', changed)).toEqual({ done: false, held: [0, 1, 1], printed: [[], []] });
     await answer('were not fired', 'OK');
+  });
+
+  it('in the web build has the kitchen hear of fired dishes whose save got no answer', async () => {
+    Object.assign(globalThis, { PLATFORM: 'web' });
+    const loseAnswers = async () => {
+      await fault('order/save', 'lose-reply', { times: 2 });
+      await fault('order/get', 'lose-request', { times: 3 });
+    };
+    expect(await fireOneOfThree('KOT', loseAnswers)).toMatchObject({ done: false, held: [0, 0, 1] });
+    await answer('The server did not answer', 'OK');
+    TestBed.inject(EventBus).publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
+    const { mock } = vi.spyOn(TestBed.inject(OrderPrinter), 'printKot');
+    await expect
+      .poll(() => mock.calls)
+      .toMatchObject([[{ orderdata: [{}, { difference: 1 }, {}] }, false, true]]);
   });
 });
 

@@ -1,6 +1,8 @@
 import { Common } from '../../core/common.ts';
-import { sameId } from '../../core/records/values.ts';
-import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
+import { type Id, sameId } from '../../core/records/values.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
+import { orderName } from '../../order/engine/order-name.ts';
+import type { OrderItemLine, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 
 export type Settling = 'quickPay' | 'settleOrderWithPrint' | 'settleOrderWithNoPrint';
@@ -14,6 +16,8 @@ export interface UnsavedOrderEntry {
   attempted?: OrderItemLine[];
   /** How its payment was being saved. If that was cut off, the receipt is still to come. */
   settling?: Settling;
+  /** The last attempt to save it was answered with a no. */
+  refused?: boolean;
   /** In the record store: company, outlet and user of the screen that had it open. */
   owner?: string;
   /** In the record store: the browser tab that has it open. */
@@ -27,6 +31,14 @@ declare module '../../core/records/stored-records.ts' {
     /** Unsaved orders of another user, outlet or order type, which wait for a screen of theirs. */
     setAsideOrders: UnsavedOrderEntry[];
   }
+}
+
+/** What the back office doesn't have, or not whole. */
+export interface Unstored {
+  /** Of the order or the account. */
+  name: string;
+  /** The money that has been taken for it, and isn't in the books. */
+  payments: string[];
 }
 
 const common = new Common();
@@ -55,12 +67,38 @@ export const storedUnsavedOrders = (): UnsavedOrderEntry[] => [
   ...(common.storage.get('unsavedDirtyOrders') || []).filter((entry) => !isInOtherTab(entry)),
 ];
 
+/** As a cashier remembers it: "Cash 40.00". */
+export const paymentName = ({ paymentmethod, amount }: PaymentLine): string =>
+  `${paymentmethod} ${common.toFixDecimal(amount)}`;
+
+/** Taken on the order's screen, and not saved since. */
+export const unsavedPayments = ({ paymentdata }: OrderRecord): string[] =>
+  paymentdata.filter((line) => isLive(line) && line.add === 0 && !line.foliodetailunkid).map(paymentName);
+
+/** What the signed-in user has left unsaved on this terminal, or what anybody has at these outlets: in all its tabs. */
+export function leftUnsaved(outlets?: readonly Id[]): Unstored[] {
+  const [company, , user] = signedInOwner().split('/');
+  const isMeant = ({ owner = '' }: UnsavedOrderEntry) => {
+    const [ownersCompany, outlet, ownersUser] = owner.split('/');
+    return (
+      ownersCompany === company && (outlets ? outlets.some((id) => sameId(id, outlet)) : ownersUser === user)
+    );
+  };
+  return everybodysUnsaved()
+    .filter((entry) => isMeant(entry) && entry.modified.orderdata.length > 0)
+    .map(({ modified }) => ({ name: orderName(modified.guestdata), payments: unsavedPayments(modified) }));
+}
+
+const everybodysUnsaved = (): readonly UnsavedOrderEntry[] => [
+  ...(common.storage.read('setAsideOrders') ?? []),
+  ...(common.storage.read('unsavedDirtyOrders') ?? []),
+];
+
 /** The saved ones among them: `own` is what the signed-in user has left in this tab, `all` also what other tabs have. */
 export function unsavedFolios(): Record<'own' | 'all', string[]> {
   const foliosOf = (entries: readonly UnsavedOrderEntry[]) =>
     entries.flatMap(({ modified }) => modified.guestdata.foliounkid || []);
-  const { storage } = common;
-  const all = [...(storage.read('setAsideOrders') ?? []), ...(storage.read('unsavedDirtyOrders') ?? [])];
+  const all = everybodysUnsaved();
   const isOwn = (entry: UnsavedOrderEntry) => entry.owner === signedInOwner() && !isInOtherTab(entry);
   return { own: foliosOf(all.filter(isOwn)), all: foliosOf(all) };
 }

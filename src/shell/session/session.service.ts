@@ -31,6 +31,9 @@ export class SessionService {
     async () => (await import('../../services/peripherals/peripheral.service.ts')).PeripheralService,
   );
   private readonly followUps = later(async () => (await import('../../order/roads/follow-ups.ts')).FollowUps);
+  private readonly cutOffSaves = later(
+    async () => (await import('../../order/roads/cut-off-saves.ts')).CutOffSaves,
+  );
   private readonly autoSyncService = inject(AutoSyncService);
   private readonly deviceLockService = inject(DeviceLockService);
   private readonly logoutService = inject(LogoutService);
@@ -54,6 +57,7 @@ export class SessionService {
       print?.waitUntil(decision);
     });
     events.subscribe('app:ordersSent', async (orders) => (await this.followUps()).announceTables(orders));
+    events.subscribe('app:dishesUnheard', async (order) => (await this.cutOffSaves()).printUnheard(order));
     this.autoSyncService.startSyncService();
   }
 

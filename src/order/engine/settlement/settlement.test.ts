@@ -205,6 +205,7 @@ describe('what is offered', () => {
 
   it.each([
     [{}, 'CASH BANK CITYLEDGER POSTING', '1 3 5 15'],
+    [{ paymenttypeunkid: '[]' }, 'CASH BANK CITYLEDGER POSTING', '1 3 5 15'],
     [{ credit: '1' }, 'CITYLEDGER', ''],
     [{ credit: '0', paymenttypeunkid: '{"Bank":"3,15","Posting":"1"}' }, 'BANK', '3'],
     [{ paymenttypeunkid: '{"ExternalPosting":"15"}' }, 'CITYLEDGER POSTING', '15'],

@@ -78,6 +78,12 @@ export function tenderOfAccount({ userpin, ...account }: LedgerAccount): Tender 
   return { ...account, paymenttype: 'CITYLEDGER', type: 'cityledger', paymentmethod, jsondata: '' };
 }
 
+/** An empty list names none, and forbids nothing. */
+function namedTypes({ paymenttypeunkid }: OrderTypeConfig): Record<string, string> | undefined {
+  const named = parseJson<Record<string, string>>(paymenttypeunkid);
+  return named && Object.keys(named).length ? named : undefined;
+}
+
 /** The ways to pay that the settings of an order type allow; of several types, those that all of them do. */
 export class TenderOffer {
   private readonly types: readonly PaymentTypeRecord[];
@@ -93,7 +99,7 @@ export class TenderOffer {
   ) {
     this.types = types;
     this.settings = settings;
-    this.named = settings.map(({ paymenttypeunkid }) => parseJson(paymenttypeunkid));
+    this.named = settings.map(namedTypes);
     this.postsToHotel = postsToHotel;
   }
 
