@@ -198,6 +198,7 @@ test.describe('in a browser', () => {
     await button(page, 'Close several outlets').click();
     await toldOfDayClose(other);
     await expect(page.locator('bulkdayclose tbody th')).toHaveText(['Wren Okafor']);
+    await expect(page.locator('bulkdayclose .warning')).toHaveText(/log out\.\s*$/);
     await button(page, 'Finish').click();
     await dismissAlert(page, 'They must log out');
 

@@ -1,17 +1,13 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { answer, NO_HISTORY } from './order-steps.ts';
-import { button, expectFirstPage, signIn, submitLogin } from './steps.ts';
+import { button, expectFirstPage, openUserMenu, signIn, submitLogin } from './steps.ts';
 
 const loginPage = (page: Page) => page.locator('page-login').last();
 
 async function openAnew(page: Page, address: string): Promise<void> {
   await page.goto('about:blank');
   await page.goto(address);
-}
-
-async function openUserMenu(page: Page): Promise<void> {
-  await page.locator('header .who').last().click();
 }
 
 test.use({ officeOptions: NO_HISTORY });

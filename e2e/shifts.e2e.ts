@@ -2,11 +2,19 @@ import { expect, test } from './fixtures.ts';
 import { cutLine, mendLine } from './network-steps.ts';
 import { answer, dialog, dialogsClosed, NO_HISTORY, pick, press, quickPay, tapItem } from './order-steps.ts';
 import { drawerOpenings, expectTickets, tearOff } from './print-steps.ts';
-import { chooseTender, openSettlement, payButton, payOnAccount, tender } from './settlement-steps.ts';
+import {
+  chooseTender,
+  openSettlement,
+  payButton,
+  payOnAccount,
+  settlement,
+  tender,
+} from './settlement-steps.ts';
 import {
   closing,
   confirmCount,
   countNotes,
+  day,
   endShift,
   figure,
   lastShift,
@@ -18,11 +26,22 @@ import {
   startShift,
   typeMovement,
 } from './shift-steps.ts';
-import { button, dismissAlert, expectFirstPage, field, setFirstPage, signIn } from './steps.ts';
+import {
+  button,
+  dismissAlert,
+  expectFirstPage,
+  field,
+  openUserMenu,
+  setFirstPage,
+  signIn,
+  submitLogin,
+} from './steps.ts';
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 const INSERT = 'shiftmanagement/insertshiftdetail';
 const END = 'shiftmanagement/endShift';
+/** The later one lies on top. */
+const ENDED_BY_OTHERS = ['Your shift has ended', 'wants to end your Shift'];
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
@@ -87,17 +106,59 @@ test('a shift asks before it ends without the money of orders that have not gone
   await tapItem(page, 'Garlic bread');
   await cutLine(page);
   await quickPay(page);
-  await press(page, 'Close');
   await office.demo('faults', { path: 'order/saveall', kind: 'http', status: 500, times: 99 });
   await mendLine(page);
+  await tapItem(page, 'Tomato bruschetta');
+  await openSettlement(page);
+  await chooseTender(page, 'Cash');
+  await tender(page, '1');
+  await payButton(page).click();
+  await button(settlement(page), 'Save').click();
+  await dialogsClosed(page);
+  await page.reload();
+  await expectFirstPage(page);
 
   await openShift(page);
   await button(shiftPage(page), 'End shift').click();
-  await expect(dialog(page)).toContainText('have not reached the back office');
+  await expect(dialog(page)).toContainText(
+    /have not reached the back office.*, Cash 5\.55.*Not saved: New Order-1, Cash 1\.00/s,
+  );
   await answer(page, 'Cancel');
   await office.demo('faults', undefined, 'DELETE');
+  await openFromMenu(page, 'Take away');
+  await press(page, 'Close');
+  await expect(dialog(page)).toContainText('Cash 1.00');
+  await answer(page, 'Yes');
+  await openShift(page);
   await button(shiftPage(page), 'End shift').click();
   await expect(closing(page).locator('tfoot td')).toContainText(['105.55']);
+});
+
+test('a take-away cashier who is signed out after each order ends his shift from the menu under his name @phone', async ({
+  page,
+  office,
+}) => {
+  const where = { username: 'cashier' };
+  await office.demo('table/user', { where, set: { multiMode: { op: '2', st: '1' } } });
+  const openOwnShift = async () => {
+    await openUserMenu(page);
+    await button(page.locator('user-action'), 'Shift management').click();
+  };
+  await startShift(page, '100');
+  await openOwnShift();
+  await moveCash(page, 'Pay in', '20');
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Garlic bread');
+  await openUserMenu(page);
+  await expect(page.locator('user-action').getByRole('button')).toHaveCount(3);
+  await page.keyboard.press('Escape');
+  await quickPay(page);
+
+  await office.demo('table/user', { where, set: { maxshifttime: 0 } });
+  await submitLogin(page, 'cashier');
+  await button(page, 'Continue').click();
+  await dismissAlert(page, 'Your shift time is over');
+  await endShift(page, '125.55');
 });
 
 test('a till whose shift has ended takes no more money, however it learns of it', async ({
@@ -155,8 +216,8 @@ test('a till whose shift has ended takes no more money, however it learns of it'
     await page.goto('/');
     await openFromMenu(page, 'Take away');
     await confirmCount(manager);
+    for (const message of ENDED_BY_OTHERS) await dismissAlert(page, message);
     await onLoginPage(page);
-    await dismissAlert(page, 'Your shift has ended');
   });
 
   await test.step('the cashier ends it on another terminal, and a second tab of that one sells', async () => {
@@ -170,12 +231,30 @@ test('a till whose shift has ended takes no more money, however it learns of it'
     await button(shiftPage(tablet), 'End shift').click();
     await field(closing(tablet), '$').fill('100');
     await confirmCount(tablet);
+    for (const message of ENDED_BY_OTHERS) await dismissAlert(page, message);
     await onLoginPage(page);
-    for (const till of [page, second]) await expect(till.getByText('Your shift has ended')).toBeVisible();
+    await expect(second.getByText('Your shift has ended')).toBeVisible();
     await expect(shiftSummary(tablet)).toBeVisible();
     await button(second, 'OK').click();
     await onLoginPage(tablet);
   });
+});
+
+test('cash that was taken offline is named when its shift has ended meanwhile', async ({ page, office }) => {
+  await startShift(page, '100');
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Garlic bread');
+  await cutLine(page);
+  await quickPay(page);
+  await office.demo('table/shift', {
+    where: { closed_time: '' },
+    set: { closed_time: `${day(0)} 10:00:00` },
+  });
+  await page.context().unroute(/index\.php|torv/);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expect(dialog(page)).toContainText(/too late for your shift.*, Cash 5\.55/s, { timeout: 30_000 });
+  await dismissAlert(page, 'Your shift has ended');
+  await onLoginPage(page);
 });
 
 test('a blind cashier past the shift time; refused and unanswered movements count once', async ({

@@ -62,9 +62,11 @@ export async function expectFirstPage(page: Page): Promise<void> {
   await expect(page.locator('.loader')).toHaveCount(0);
 }
 
-/** By the menu under the user's name. */
+/** Under the user's name. */
+export const openUserMenu = (page: Page): Promise<void> => page.locator('header .who').last().click();
+
 export async function logOut(page: Page): Promise<void> {
-  await page.locator('header .who').last().click();
+  await openUserMenu(page);
   await button(page.locator('user-action'), 'Log out').click();
   await button(page.getByRole('alertdialog'), 'Log out').click();
   await expect(page.locator('page-login').last()).toBeVisible();

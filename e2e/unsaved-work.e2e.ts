@@ -1,12 +1,12 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { PageName } from '../src/shell/pages.ts';
 import { expect, test } from './fixtures.ts';
 import { seat } from './floor-steps.ts';
-import { alerts } from './online-steps.ts';
+import { alertRow, alerts, openAlerts } from './online-steps.ts';
 import { answer, dialog, lines, NO_HISTORY, tapItem } from './order-steps.ts';
 import { KITCHEN, press, type Road, STORE } from './page-roads.ts';
 import { chooseTender, openSettlement, payButton, settlement, tender } from './settlement-steps.ts';
-import { button, dismissAlert, expectFirstPage, logOut, signIn } from './steps.ts';
+import { button, dismissAlert, expectFirstPage, logOut, openUserMenu, signIn } from './steps.ts';
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 // What becomes of typed work at a new build, when an alert is tapped, at the browser's "Back", and when the session
@@ -33,7 +33,10 @@ const DIALOGS: Partial<Record<PageName, Road>> = {
   GuestDatabasePage: ['guest-form', ...GuestDatabasePage.slice(1), 'page-guest-database [title=Add]'],
 };
 
-const card = (page: Page): Locator => alerts(page).getByRole('group').first();
+async function tapAlert(page: Page): Promise<void> {
+  await openAlerts(page);
+  await alerts(page).getByRole('group').first().getByRole('button').first().click();
+}
 
 /** As the cache worker announces it, and then nobody touches the screen. */
 async function deployBuild(page: Page): Promise<void> {
@@ -61,7 +64,7 @@ for (const [kind, roads] of Object.entries({ page: PAGES, dialog: DIALOGS })) {
 
     for (const [name, [element, ...presses]] of Object.entries(roads)) {
       await test.step(name, async () => {
-        await expect(card(page)).toBeVisible();
+        await expect(alertRow(page)).toBeVisible();
         await press(page, name, ...presses);
         const typed = page
           .locator(element)
@@ -74,11 +77,11 @@ for (const [kind, roads] of Object.entries({ page: PAGES, dialog: DIALOGS })) {
 
         await deployBuild(page);
         if (kind === 'page') {
-          await card(page).getByRole('button').first().click();
+          await tapAlert(page);
           await expect(dialog(page)).toContainText('Close without saving your changes?');
           await answer(page, 'Cancel');
         } else {
-          await expect(card(page).getByRole('button').first().click({ timeout: 500 })).rejects.toThrow();
+          await expect(alertRow(page).click({ timeout: 500 })).rejects.toThrow();
         }
         await goBack(page);
         await expect(typed).toHaveValue('Fresh');
@@ -102,7 +105,7 @@ test('an order comes back, and a payment that was cut off is told', async ({ pag
   await openFromMenu(page, 'Take away');
   await tapItem(page, 'Salads', 'Greek salad');
   await deployBuild(page);
-  await card(page).getByRole('button').first().click();
+  await tapAlert(page);
   await expect(page.locator('page-dinein')).toBeVisible();
   await takeUp();
 
@@ -129,7 +132,10 @@ test('an order comes back, and a payment that was cut off is told', async ({ pag
   await takeUp();
 });
 
-test('a take-away user is offered what he had begun at a table', async ({ page, office }) => {
+test('a take-away user is offered what he had begun at a table, and told of it before he logs out', async ({
+  page,
+  office,
+}) => {
   await landOn(page, office, '2');
   await button(page, 'Close').click();
   await openFromMenu(page, 'Dine-in');
@@ -139,4 +145,11 @@ test('a take-away user is offered what he had begun at a table', async ({ page, 
   await expect(lines(page)).toHaveCount(0);
   await button(page.locator('ion-toast').filter({ hasText: 'New Order-1 (5)' }), 'Recall').click();
   await expect(lines(page)).toHaveCount(1);
+
+  await page.reload();
+  await expect(lines(page)).toHaveCount(0);
+  await button(page, 'Close').click();
+  await openUserMenu(page);
+  await button(page.locator('user-action'), 'Log out').click();
+  await expect(dialog(page)).toContainText('Not saved: New Order-1 (5)');
 });

@@ -1,3 +1,4 @@
+import { LowerCasePipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -16,13 +17,13 @@ import { SocketService } from '../../services/sockets/socket.service.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
+import { UnsentWork } from '../../shell/session/unsent-work.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { PagedList } from '../../ui/lists/paged-list.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { UnsentWork } from '../shared/unsent-work.service.ts';
 
 interface OutletRow extends DayCloseOutletRow {
   allowrollbackdayclose: boolean;
@@ -42,6 +43,7 @@ interface OutletRow extends DayCloseOutletRow {
     IonButton,
     IonContent,
     ListStateComponent,
+    LowerCasePipe,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
@@ -58,7 +60,7 @@ export class DayClosePage implements OnInit {
   private readonly failures = new Failures('DAYCLOSE');
   private readonly common = new Common();
 
-  protected readonly seesAllOutlets = this.common.hasPrivilege(Privilege.dayCloseAllOutlets);
+  private readonly seesAllOutlets = this.common.hasPrivilege(Privilege.dayCloseAllOutlets);
   protected readonly list = new PagedList<OutletRow>({
     filter: {},
     pageSize: Infinity,
@@ -66,6 +68,10 @@ export class DayClosePage implements OnInit {
     read: async () => ({ rows: await this.getOutletList() }),
     keep: (row) => this.seesAllOutlets || this.isOwn(row),
   });
+
+  protected get hasSeveral(): boolean {
+    return this.seesAllOutlets && this.list.rows.length > 1;
+  }
 
   protected get selectedAll(): boolean {
     const eligible = this.list.rows.filter((row) => row.eligible);

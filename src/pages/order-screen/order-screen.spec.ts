@@ -227,7 +227,7 @@ describe('saving', () => {
     counter.setPrivileges('72 75 95');
     const { baldue } = counter.till.orderOp.calculateOrderAmount(structuredClone(counter.order));
     await counter.press('Save');
-    await Promise.all([counter.saveEnded(), answer('a manager must void the payment', 'Yes')]);
+    await Promise.all([counter.saveEnded(), answer('Only a manager can void the payment', 'Yes')]);
     expect((await foliosOf(order))[0].guestdata.receiptno).toBeTruthy();
     await answer(`Give this back in cash${(-baldue).toFixed(2)}`, 'OK');
 
@@ -244,7 +244,7 @@ describe('saving', () => {
     await answer('Void', 'Void');
     await page.getByRole('option').first().click();
     await counter.press('Save');
-    await answer('void the order itself in the order list', 'OK');
+    await answer('void it in the order list', 'OK');
   });
 
   it("moves a new order on from the key of another terminal's order", async () => {

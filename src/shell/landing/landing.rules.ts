@@ -94,6 +94,10 @@ export function chooseLanding(facts: LandingFacts): Landing {
   return mayOpen(destination, facts) ? reach(destination) : { kind: 'denied', title: destination.title };
 }
 
+/** Signed in onto an order, and out after it, such a user never gets to the side menu. */
+export const isHeldToOrders = ({ op, st }: Partial<MultiMode>): boolean =>
+  isOn(st) && !!DESTINATIONS[Number(op)]?.orderType;
+
 function inventoryLanding({ privileges }: LandingFacts): Landing {
   if (!privileges.includes(Privilege.inventory)) return { kind: 'inventoryRefused' };
   const page = INVENTORY_PAGES.find(([code]) => privileges.includes(code))?.[1];

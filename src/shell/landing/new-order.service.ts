@@ -1,12 +1,16 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { text } from '../../core/texts/text.ts';
 import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { guestFormWaits } from '../../services/guests/late-guest-form.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ShiftTimeService } from '../menu/shift-time.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { loadPage } from '../pages.ts';
+import { isHeldToOrders } from './landing.rules.ts';
 
 /** Loaded by `LandingService` when first needed, because it brings the order services along. */
 @Injectable({ providedIn: 'root' })
@@ -14,9 +18,17 @@ export class NewOrderService {
   private readonly orderOp = inject(OrderService);
   private readonly modalCtrl = inject(ModalService);
   private readonly nav = inject(NavigatorService);
+  private readonly shiftTimeService = inject(ShiftTimeService);
+  private readonly zqAlert = inject(AlertService);
   private readonly common = new Common();
 
   async open(orderType: number, multiModeTakeAway?: true): Promise<boolean> {
+    // Others are stopped at the side menu.
+    if (isHeldToOrders(this.common.getMultiMode()) && (await this.shiftTimeService.checkShiftend())) {
+      void this.zqAlert.showAlertMessage('Warning', text('shiftmanagement.lbl_shifttimeover'));
+      await this.nav.setRoot('ShiftManagementPage');
+      return true;
+    }
     const orderInfo = await this.create(orderType);
     if (!orderInfo) return false;
     await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false, multiModeTakeAway });

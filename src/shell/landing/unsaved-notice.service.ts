@@ -3,6 +3,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { later } from '../../core/later.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
+import { orderName } from '../../order/engine/order-name.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import {
   inheritUnsavedOrders,
@@ -19,12 +20,6 @@ const MARKED_ON: Partial<Record<PageName, number>> = {
   DineInPage: OrderTypeCode.DineIn,
   RoomServicePage: OrderTypeCode.RoomService,
 };
-
-/** New orders are numbered from 1 for each type, so the number alone may also be that of the order on the screen. */
-function nameOf({ guestdata }: OrderRecord): string {
-  const place = guestdata.table_name || guestdata.room_no || guestdata.fname;
-  return guestdata.display_order_no + (place ? ` (${place})` : '');
-}
 
 /**
  * Names the user's unsaved orders that the first page doesn't show. Such an order may even be paid, if a reload has
@@ -49,7 +44,7 @@ export class UnsavedNotice {
     const notice = this.notices.createStaying(
       {
         header: text('order.lbl_unsaved_order'),
-        message: waiting.map(nameOf).join(', '),
+        message: waiting.map(({ guestdata }) => orderName(guestdata)).join(', '),
         buttons: [{ text: text('front_common.lbl_recall'), handler: () => void this.resume(latest) }],
       },
       true,

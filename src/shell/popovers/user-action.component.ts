@@ -1,17 +1,19 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { sameId } from '../../core/records/values.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { isHeldToOrders } from '../landing/landing.rules.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { loadPage } from '../pages.ts';
+import { UnsentWork } from '../session/unsent-work.service.ts';
 
 /** The menu under the user's name. */
 @Component({
@@ -34,24 +36,41 @@ import { loadPage } from '../pages.ts';
         {{ 'common.lbl78' | text }}
       </button>
     }
+    @if (canOpenShift) {
+      <button type="button" class="item" (click)="openShift()">
+        <app-icon name="time-outline" aria-hidden="true" />
+        {{ 'shiftmanagement.lbl_shiftmanagement' | text }}
+      </button>
+    }
     <button type="button" class="item" (click)="doLogout()">
       <app-icon name="log-out-outline" aria-hidden="true" />
       {{ 'shiftmanagement.lbl_logout' | text }}
     </button>
   `,
 })
-export class UserActionComponent extends Dialog<never> {
+export class UserActionComponent extends Dialog<never> implements OnInit {
   private readonly auth = inject(AuthService);
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly nav = inject(NavigatorService);
+  private readonly unsentWork = inject(UnsentWork);
+
+  private readonly common = new Common();
 
   /** The kind of the header that opened it. */
   src = '';
 
-  protected readonly canOpenBackOffice = mayOpenBackOffice();
+  protected readonly canOpenBackOffice = this.mayOpenBackOffice();
+  /** For who never gets to the side menu. An order that is begun comes first. */
+  protected canOpenShift = false;
+
+  ngOnInit(): void {
+    const { common } = this;
+    const isMeant = isOn(common.getUserSetting().shiftEnable) && isHeldToOrders(common.getMultiMode());
+    this.canOpenShift = isMeant && this.src === 'ORDERSCREEN' && !this.nav.work?.isUnderWay();
+  }
 
   protected openChangePassword(): void {
     this.close();
@@ -74,6 +93,11 @@ export class UserActionComponent extends Dialog<never> {
     this.close();
   }
 
+  protected openShift(): void {
+    this.close();
+    void this.nav.leaveTo('ShiftManagementPage');
+  }
+
   protected async doLogout(): Promise<void> {
     if (!this.internetService.online)
       return this.tell('Warning', 'Please connect to the internet to logout.');
@@ -83,23 +107,17 @@ export class UserActionComponent extends Dialog<never> {
         "Can't continue!",
         `You cannot log out while on this screen! ${text('front_common.lbl_close_order_first')}`,
       );
-    const question = this.zqAlert.askConfirmation({
-      title: text('front_common.lbl_confirm'),
-      message: text('front_common.lbl_logout_conf'),
-      primaryButton: text('front_common.lbl_logout'),
-    });
-    if (!(await unlessDismissed(question)) || !(await this.nav.mayLeave())) return;
+    if (!(await this.unsentWork.mayLogOut()) || !(await this.nav.mayLeave())) return;
     this.eventListener.publish('user:loggedout');
+  }
+
+  /** Not for a user who is held to one order type. */
+  private mayOpenBackOffice(): boolean {
+    const { op, st } = this.common.getMultiMode();
+    return this.common.hasPrivilege(Privilege.backOffice) && (sameId(st, 0) || sameId(op, 0));
   }
 
   private tell(title: string, message: string): void {
     void this.zqAlert.showAlertMessage(title, message);
   }
-}
-
-/** Not for a user who is held to one order type. */
-function mayOpenBackOffice(): boolean {
-  const common = new Common();
-  const { op, st } = common.getMultiMode();
-  return common.hasPrivilege(Privilege.backOffice) && (sameId(st, 0) || sameId(op, 0));
 }

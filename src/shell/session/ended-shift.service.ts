@@ -2,6 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
@@ -10,6 +11,7 @@ import { ShiftManagementService } from '../../services/shifts/shift-management.s
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { UnsentWork } from './unsent-work.service.ts';
 
 /**
  * Whoever works by shift takes no money outside one. However the terminal learns that the shift has ended, it logs
@@ -22,6 +24,7 @@ export class EndedShift {
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
+  private readonly unsentWork = inject(UnsentWork);
   private readonly log = new Failures('SHIFTMANAGEMENT').log;
   private readonly common = new Common();
   /** The user is ending the shift, or reading its summary. */
@@ -57,19 +60,24 @@ export class EndedShift {
   private async lookOnce(): Promise<void> {
     const isMeant = () =>
       !this.ending && this.storage.read('islogin') && isOn(this.common.getUserSetting().shiftEnable);
-    if (!isMeant() || !this.internetService.online || !(await this.isOver()) || !isMeant()) return;
+    if (!isMeant() || !this.internetService.online) return;
+    // Before the synchronisation sends them, which has just heard of the line too.
+    const late = await this.unsentWork.payments().catch(this.log);
+    if (!(await this.isOver()) || !isMeant()) return;
     // Another tab has ended it, and shows the summary, which a logout would take away.
     const isShownElsewhere = this.storage.read('ShiftClosed');
-    if (isShownElsewhere && !(await unlessDismissed(this.tell()))) return;
+    if (isShownElsewhere && !(await unlessDismissed(this.tell(late)))) return;
     this.storage.add('ShiftClosed', true);
     this.eventListener.publish('user:loggedout');
-    if (!isShownElsewhere) void this.tell();
+    if (!isShownElsewhere) void this.tell(late);
   }
 
-  private tell(): Promise<true> {
+  private tell(late: string[] = []): Promise<true> {
+    const list = late.map(escapeHtml).join('<br>');
+    const inNoShift = list && `<p>${text('shiftmanagement.lbl_in_no_shift')}<br><b>${list}</b></p>`;
     return this.zqAlert.showAlertMessage(
       text('shiftmanagement.lbl_endshift'),
-      text('shiftmanagement.lbl_shift_over'),
+      text('shiftmanagement.lbl_shift_over') + inNoShift,
     );
   }
 

@@ -39,7 +39,7 @@ const SHORTCUT_DELAY_MS = 700;
   selector: 'order-action-buttons',
   imports: [IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'actions' },
+  host: { class: 'actions dense' },
   templateUrl: './order-action-buttons.component.html',
 })
 export class OrderActionButtonsComponent implements OnInit {
