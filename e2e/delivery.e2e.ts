@@ -5,7 +5,7 @@ import { expect, test } from './fixtures.ts';
 import { answer, dialog, foliosWith, NO_HISTORY, pick, save, tapItem } from './order-steps.ts';
 import { expectTickets, ticketsOf } from './print-steps.ts';
 import { payCash } from './settlement-steps.ts';
-import { alertCard, openAlerts, registeredAt } from './online-steps.ts';
+import { alerts, registeredAt } from './online-steps.ts';
 import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
@@ -60,21 +60,20 @@ test('a marketplace order goes from new to completed; a late accept prints nothi
   await expect(order).toContainText(/Estimated time\s*(19|20)m/);
 
   await tab(page, 'New').click();
-  await openAlerts(page);
-  const summary = page.getByText('Online orders are waiting.');
-  await expect(summary).toBeVisible();
   const [{ ref_id }] = await office.demo<{ ref_id: string }[]>('table/market_order?status=Placed');
   await button(card(page, 'Hannah Brooks'), 'Accept').click();
   await marketplace(office, 'cancel', { ref_id });
   await answer(page, 'Continue');
   await expect(page.getByText('Order already cancelled due to timeout.')).toBeVisible();
-  await expect(summary).toBeHidden();
   await tab(page, 'All').click();
   await expect(page.getByRole('article').first()).toContainText('Cancelled by the customer');
   expect(await ticketsOf(office, 'Kitchen')).toHaveLength(1);
 
   for (const name of ['One', 'Two', 'Three', 'Newest']) await marketplace(office, 'order', { name });
-  await expect(alertCard(page, 'Newest')).toBeInViewport();
+  await tab(page, 'New').click();
+  await expect(card(page, 'Newest')).toBeVisible();
+  // The board lists them itself.
+  await expect(alerts(page)).not.toContainText(/New orders|are waiting/);
 });
 
 test('a call order for a known guest is taken, given a driver and settled @phone', async ({

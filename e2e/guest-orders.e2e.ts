@@ -47,7 +47,7 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, other, off
 
   await order(phone, 'Table 1');
   for (const terminal of [page, other]) {
-    await expect(card(terminal, 'New order at table 1')).toBeVisible();
+    await expect(alerts(terminal)).toContainText('New order at table 1');
     await expect.poll(() => rings(terminal)).toBe(true);
   }
   const [{ cldorderqueueunkid: queueunkid, outletunkid, order: sent }] = await office.demo<QueueRow[]>(
@@ -64,7 +64,7 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, other, off
   await button(card(page, 'New take-away order'), 'Decline').tap();
   await button(card(page, 'New order at table 1'), 'Accept').tap();
   for (const terminal of [page, other]) {
-    await expect(card(terminal, 'table 1')).toBeHidden();
+    await expect(alerts(terminal)).not.toContainText('table 1');
     await expect(table(terminal, '1')).toContainText('1 Running');
     expect(await rings(terminal)).toBe(false);
   }
@@ -88,6 +88,7 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, other, off
   await onFloor(page);
 
   await order(phone, 'Table 2');
+  await openAlerts(page);
   await button(card(page, 'table 2'), 'Block').tap();
   await expectHeard(phone, 'now blocked');
   await order(phone, 'Table 2');
@@ -138,11 +139,12 @@ test('after a lost line nothing that waits is missed, and the guest hears the an
 }) => {
   await setFirstPage(office, 'manager', '0');
   await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await openAlerts(page);
   await button(card(page, 'Online orders are waiting.'), 'Put away').tap();
   const phone = await takePhone(page);
   await phone.getByLabel('Outlet').selectOption('Garden Bar');
   await order(phone, 'Take away', 'Fries');
-  await expect(card(page, 'New take-away order')).toBeVisible();
+  await expect(alerts(page)).toContainText('New take-away order');
   await page.locator('contactless-button button').tap();
   const row = page.locator('contactless').getByRole('group');
   await expect(row).toContainText(MARKUP);
@@ -162,6 +164,7 @@ test('after a lost line nothing that waits is missed, and the guest hears the an
   await answer(page, 'Save');
   await expect(page.getByRole('tab', { name: 'Accepted 2' })).toBeVisible();
 
+  await openAlerts(page);
   await button(card(page, MARKUP), 'Decline').tap();
   await expect(dialog(page)).toContainText('Penalty: 2.00');
   await answer(page, 'Continue');
@@ -174,6 +177,7 @@ test('after a lost line nothing that waits is missed, and the guest hears the an
 
   await expect(page.getByRole('tab', { name: 'Preparing 5' })).toBeVisible();
   await order(phone, 'Take away', 'Fries');
+  await openAlerts(page);
   await button(card(page, 'New take-away order'), 'Accept').tap();
   await expect(page.getByRole('tab', { name: 'Preparing 6' })).toBeVisible();
 });
@@ -191,10 +195,12 @@ test('acceptances that a reload cuts off are printed once, and the guest hears o
   };
   await setFirstPage(office, 'manager', '0');
   await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await openAlerts(page);
   await button(card(page, 'Online orders are waiting.'), 'Put away').tap();
   const phone = await takePhone(page);
   await phone.getByLabel('Outlet').selectOption('Garden Bar');
   await order(phone, 'Take away', 'Fries');
+  await openAlerts(page);
   await cutOff('contactless/updatestatus', () => button(card(page, 'New take-away order'), 'Accept').tap());
   await expectHeard(phone, 'accepted');
   await expectTickets(office, 'Kitchen', 'Fries');
@@ -205,7 +211,7 @@ test('acceptances that a reload cuts off are printed once, and the guest hears o
     await button(card(page, 'Hannah'), 'Accept').tap();
     await answer(page, 'Continue');
   });
-  await expect(card(page, 'Online orders are waiting.')).toBeVisible();
+  await expect(alerts(page)).toContainText('Online orders are waiting.');
   await expectTickets(office, 'Kitchen', 'Fries', 'Cheeseburger');
 });
 
@@ -216,7 +222,7 @@ test("a guest's addition joins the order that the waiter is changing, unless bot
   await Promise.all([openFloor(page, office, 'manager'), registeredAt(page, 'relay')]);
   const phone = await takePhone(page);
   const accept = async () => {
-    await expect(card(page, 'table 1')).toBeVisible();
+    await openAlerts(page);
     await button(card(page, 'table 1'), 'Accept').tap();
   };
   await order(phone, 'Table 1');

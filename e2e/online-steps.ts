@@ -21,9 +21,13 @@ export const alerts = (page: Page): Locator => page.locator('morvel-notification
 export const alertCard = (page: Page, words: string): Locator =>
   alerts(page).getByRole('group').filter({ hasText: words });
 
-/** Several cards are a row that opens. */
-export const openAlerts = (page: Page): Promise<void> =>
-  alerts(page).locator('[aria-expanded=false]').click();
+/** Behind it are the cards. It closes once none is left. */
+export const alertRow = (page: Page): Locator => alerts(page).locator('[aria-expanded]');
+
+export async function openAlerts(page: Page): Promise<void> {
+  const row = alertRow(page);
+  if ((await row.getAttribute('aria-expanded')) === 'false') await row.click();
+}
 
 /** Lets somebody outside the restaurant act, such as a marketplace. */
 export const play = (office: BackOffice, as: string, scene: string, more = {}): Promise<unknown> =>

@@ -14,8 +14,9 @@ import {
   showPane,
   tapItem,
 } from './order-steps.ts';
-import { alertCard, play, registeredAt } from './online-steps.ts';
+import { alertCard, alertRow, openAlerts, play, registeredAt } from './online-steps.ts';
 import { switchPrinter } from './print-steps.ts';
+import { chooseCurrency, openSettlement, settlement } from './settlement-steps.ts';
 import { button, field, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
@@ -57,18 +58,29 @@ test('on a phone no second tap pays, and the card has Save', async ({ page, offi
 
 for (const [width, height] of [
   [844, 390],
+  [390, 844],
   [768, 1024],
 ]) {
-  test(`at ${width}x${height} tiles, buttons and the card are whole`, async ({ page }) => {
+  test(`at ${width}x${height} tiles, buttons, the card and amounts are whole`, async ({ page, office }) => {
+    await office.demo('table/product', { where: { product_name: 'Crispy calamari' }, set: { price: '1500' } });
     await page.setViewportSize({ width, height });
     await openOrderScreen(page);
     await expect(menuSide(page).locator('.tile').first()).toBeInViewport({ ratio: 1 });
     for (const action of await page.locator('order-action-buttons button').all())
       await expect(action).toBeInViewport({ ratio: 0.99 });
-    await tapItem(page, 'Garlic bread');
+    for (const dish of ['Garlic bread', 'Crispy calamari']) await tapItem(page, dish);
     await showPane(page, 'order');
     await expect(line(page, 'Garlic bread')).toBeInViewport({ ratio: 0.99 });
     await expect(quickPay(page)).toBeInViewport({ ratio: 0.99 });
+    const [plus, plusOfDear] = await button(lines(page), 'One more').all();
+    expect((await plus.boundingBox())!.x).toBe((await plusOfDear.boundingBox())!.x);
+
+    await openSettlement(page);
+    await chooseCurrency(page, 'BD');
+    const sign = settlement(page).getByText('BD', { exact: true });
+    expect((await sign.boundingBox())!.x).toBeGreaterThanOrEqual(
+      (await settlement(page).locator('.entry').boundingBox())!.x,
+    );
   });
 }
 
@@ -88,23 +100,62 @@ test('online orders that wait leave "Quick pay" and every line in reach', async 
   await expect(page.locator('morvel-notification-alert')).toContainText('Three');
   await expect(quickPay(page)).toBeInViewport({ ratio: 1 });
   for (const dish of ['Classic burger', 'Grilled cheese']) await takesTap(button(line(page, dish), dish));
+  await openAlerts(page);
+  await expect(alertCard(page, 'Three')).toBeInViewport();
 });
 
-test('on a phone notices that stay lie neither over each other nor over the last order', async ({
+/** Runs in the page: what somebody would tap on it, and finds a notice there. */
+const COVERED = `(() => {
+  const isSeen = (one, x, y) => {
+    for (let box = one; box; box = box.parentElement) {
+      const { left, right, top, bottom } = box.getBoundingClientRect();
+      const clips = box === one || getComputedStyle(box).overflow !== 'visible';
+      if (clips && (x < left || x > right || y < top || y > bottom)) return false;
+    }
+    return true;
+  };
+  const buttons = [...document.querySelectorAll('ion-nav :is(button, ion-button, [role=checkbox]), notice-dock button')];
+  return buttons.filter((one) => {
+    const { x, y, width, height } = one.getBoundingClientRect();
+    const [across, down] = [x + width / 2, y + height / 2];
+    const hit = width && isSeen(one, across, down) && document.elementFromPoint(across, down);
+    return hit && hit.closest('notice-dock') && !one.contains(hit);
+  }).map((one) => one.innerText || one.ariaLabel);
+})()`;
+
+test('notices that stay lie neither over each other nor over anything that is tapped', async ({
   page,
   office,
 }) => {
   await setFirstPage(office, 'manager', '2');
-  await page.setViewportSize({ width: 390, height: 844 });
-  await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  await Promise.all([registeredAt(page, 'hub'), signIn(page, 'manager', { outlet: 'Garden Bar' })]);
   await switchPrinter(office, 'Kitchen', 'off');
-  await tapItem(page, 'Grilled cheese');
-  await save(page);
+  for (const dish of ['Grilled cheese', 'Classic burger']) {
+    await tapItem(page, dish);
+    await save(page);
+  }
   const notice = page.locator('ion-toast').filter({ hasText: 'Not printed' });
   await expect(notice).toBeVisible({ timeout: 20_000 });
+  const look = async (...targets: Locator[]) => {
+    for (const [width, height] of [
+      [1280, 800],
+      [768, 1024],
+      [390, 844],
+    ]) {
+      await page.setViewportSize({ width, height });
+      await expect.poll(() => page.evaluate(COVERED), `at ${width}`).toEqual([]);
+      for (const target of [alertRow(page), button(notice, 'Print'), ...targets]) await takesTap(target);
+    }
+  };
+  for (const dish of ['Classic burger', 'Cheeseburger', 'Black bean burger', 'Club sandwich'])
+    await tapItem(page, dish);
+  await look(button(menuSide(page), 'Save'));
+  await showPane(page, 'order');
+  await look(quickPay(page));
+
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await save(page);
   await press(page, 'Close');
   await openFromMenu(page, 'Order summary');
-  await takesTap(summaryRows(page).last().getByRole('button', { name: /^Pay/ }));
-  await takesTap(alertCard(page, 'Online orders are waiting.').getByRole('button').first());
-  await takesTap(button(notice, 'Print'));
+  await look(summaryRows(page).last().getByRole('button', { name: /^Pay/ }));
 });

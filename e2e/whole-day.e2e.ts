@@ -4,7 +4,15 @@ import { expect, test } from './fixtures.ts';
 import { actOn, askForSeats, onFloor, panel, seat, table, tapTable } from './floor-steps.ts';
 import * as inv from './inventory-steps.ts';
 import { cutLine, mendLine } from './network-steps.ts';
-import { alertCard, expectHeard, orderByPhone, play, registeredAt, takePhone } from './online-steps.ts';
+import {
+  alertCard,
+  expectHeard,
+  openAlerts,
+  orderByPhone,
+  play,
+  registeredAt,
+  takePhone,
+} from './online-steps.ts';
 import {
   answer,
   dialog,
@@ -176,6 +184,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
 
   await test.step('a marketplace order rings, and is accepted', async () => {
     await play(office, 'marketplace', 'order', { name: 'Hannah', items: [{ name: BREAD, quantity: 2 }] });
+    await openAlerts(tablet);
     await button(alertCard(tablet, 'Hannah'), 'Accept').tap();
     await answer(tablet, 'Continue');
     await dialogsClosed(tablet);
@@ -185,6 +194,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
   await test.step('a guest at table 2 orders with her own phone', async () => {
     const phone = await takePhone(tablet);
     await orderByPhone(phone, 'Table 2', PRAWNS);
+    await openAlerts(tablet);
     await button(alertCard(tablet, 'table 2'), 'Accept').tap();
     await expectHeard(phone, 'accepted');
     await expect(table(tablet, '2')).toContainText('1 Running');

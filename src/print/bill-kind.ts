@@ -1,6 +1,6 @@
 import type { PrintMoments } from '../core/common.ts';
 import { findOrderTotal } from '../order/engine/find-order-total.ts';
-import type { OrderRecord } from '../order/engine/order-record.ts';
+import type { PrintedOrder } from './engine/print-records.ts';
 
 export const BILL_COUNTERS = {
   GUESTCHECK: 'guestcheck_print_counter',
@@ -8,8 +8,13 @@ export const BILL_COUNTERS = {
 } as const;
 export type BillKind = keyof typeof BILL_COUNTERS;
 
-/** A guest check for an order that isn't paid to the cent, where the terminal prints those; else the receipt. */
-export function billKindOf(order: OrderRecord, { printGuestCheck }: PrintMoments): BillKind {
-  // Of a copy: summing marks saved charges as changed.
-  return printGuestCheck && findOrderTotal(structuredClone(order)).baldue !== 0 ? 'GUESTCHECK' : 'RECEIPT';
-}
+/** Whether the order isn't paid to the cent. Of a copy: summing marks saved charges as changed. */
+const isDue = (order: Partial<PrintedOrder>): boolean => findOrderTotal(structuredClone(order)).baldue !== 0;
+
+/** A guest check for an order that is due, where the terminal prints those; else the receipt. */
+export const billKindOf = (order: Partial<PrintedOrder>, { printGuestCheck }: PrintMoments): BillKind =>
+  printGuestCheck && isDue(order) ? 'GUESTCHECK' : 'RECEIPT';
+
+/** As what a bill counts: one that the guest has yet to pay is no receipt, whatever it is printed with. */
+export const countedAs = (order: Partial<PrintedOrder>, template: BillKind): BillKind =>
+  isDue(order) ? 'GUESTCHECK' : template;

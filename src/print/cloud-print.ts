@@ -1,11 +1,15 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
+import { Common } from '../core/common.ts';
+import { printsViaCloud } from '../core/device/prints-via-cloud.ts';
 import { EventBus } from '../core/event-bus.ts';
 import { StorageService } from '../core/records/storage.service.ts';
-import { isOn } from '../core/records/values.ts';
+import { isOn, sameId } from '../core/records/values.ts';
 import { text } from '../core/texts/text.ts';
 import { within } from '../platform/printing/within.ts';
+import type { BillKind } from './bill-kind.ts';
 import { delay } from './delay.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
+import type { Asker } from './engine/routing.ts';
 import { PrintMessages } from './print-messages.ts';
 
 const FIRST_WAIT_MS = 800;
@@ -20,6 +24,8 @@ export interface OrderPrint {
   isReprint?: boolean;
   /** A first ticket goes to both kinds of printer, a copy to one of them. */
   printOnCaptainPrinter?: boolean;
+  /** Of a bill. */
+  countsAs?: BillKind;
 }
 
 /** A print that one terminal hands to the outlet's print server. */
@@ -35,9 +41,21 @@ export class CloudPrint {
   private readonly storage = inject(StorageService);
   private readonly messages = inject(PrintMessages);
   private readonly life = inject(DestroyRef);
+  private readonly common = new Common();
+
+  /**
+   * The outlet has a print server, and this terminal doesn't print through it. One that was set up after the server
+   * starts so.
+   */
+  get isSwitchedOff(): boolean {
+    const { terminalunkid, cloudserver_terminalunkid: server } = this.storage.read('selectedTerminal') ?? {};
+    const hasServer = this.common.isPeripheralMode() && !!server && !sameId(server, terminalunkid);
+    return hasServer && !printsViaCloud(this.storage);
+  }
 
   /** Starts the decision, waits for it, and hands the job over if that is what it says. */
-  async route(job: HandedPrint, sender?: string): Promise<PrintPlace> {
+  async route(job: HandedPrint, asker: Asker): Promise<PrintPlace> {
+    const { sender } = asker;
     const decisions: Promise<unknown>[] = [];
     this.eventListener.publish('cloudprint:cloudprint-status', {
       waitUntil: (one) => void decisions.push(one),
@@ -58,7 +76,7 @@ export class CloudPrint {
     if (sender || !isTold)
       this.messages.warn(
         text('common.lbl_cloud_print_availablity_warning'),
-        sender,
+        asker,
         text('front_common.lbl_warning'),
       );
     return 'dropped';

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../core/common.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { claimTab, THIS_TAB } from '../core/this-tab.ts';
+import type { BillKind } from './bill-kind.ts';
 import type { OrderPrint } from './cloud-print.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import type { Outcome } from './outcome.ts';
@@ -25,6 +26,8 @@ export interface JournalEntry {
   got?: Partial<Record<string, Outcome>>;
   /** It was printed some time ago, for what is the same news: what comes now comes out marked. */
   isRepeat?: boolean;
+  /** A bill that is in the order's counter by now: another attempt is no second print. */
+  counted?: boolean;
   /** The user is asked what becomes of it. */
   failed?: boolean;
 }
@@ -33,7 +36,7 @@ const REMEMBERED = 90;
 const MOST_WAITING = 60;
 /** After so long, the kitchen may have heard of it some other way, so that nothing prints without a question. */
 const PRINTS_BY_ITSELF_MS = 60 * 60_000;
-const ASKED_FOR_MS = 12 * PRINTS_BY_ITSELF_MS;
+const REMEMBERED_FOR_MS = 12 * PRINTS_BY_ITSELF_MS;
 
 /**
  * Keeps each print of an order until its printers have it, so that it outlives a reload or a crash, and remembers
@@ -51,9 +54,12 @@ export class PrintJournal {
     const earlier = this.entries.find((entry) => entry.mark === mark);
     // The same items may well be moved to the same table twice.
     const isRepeat = !!earlier && !earlier.job && !job.printData.guestdata.transferMessage;
+    const owed = this.findOwed(billOf(job));
+    if (owed) this.write(this.without(owed));
     return this.begin({
-      got: earlier?.got,
+      got: (earlier ?? owed)?.got,
       isRepeat,
+      counted: !!owed,
       mark,
       at: Date.now(),
       job,
@@ -61,19 +67,30 @@ export class PrintJournal {
     });
   }
 
+  /** Whether a bill of the order has been counted and never came out, so that the next one is no copy. */
+  owesBill(kind: BillKind, order: string): boolean {
+    return !!this.findOwed(billMark(kind, order));
+  }
+
+  /** Notes how far it has come. */
+  keep(entry: JournalEntry): JournalEntry {
+    this.write([...this.without(entry), entry]);
+    return entry;
+  }
+
   /** Takes up a print that was left over. */
   begin(entry: JournalEntry): JournalEntry | undefined {
     if (this.underWay.has(entry.mark)) return undefined;
     this.underWay.add(entry.mark);
     void claimTab(THIS_TAB);
-    return this.store({ ...entry, tab: THIS_TAB, failed: undefined });
+    return this.keep({ ...entry, tab: THIS_TAB, failed: undefined });
   }
 
   /** What the device has got by now. Resolves when that is on the disk. */
   mark(entry: JournalEntry, device: string, outcome: Outcome): Promise<void> {
     if (entry.got?.[device] !== outcome) {
       entry.got = { ...entry.got, [device]: outcome };
-      this.store(entry);
+      this.keep(entry);
     }
     return this.storage.flush();
   }
@@ -83,15 +100,16 @@ export class PrintJournal {
     this.underWay.delete(mark);
   }
 
-  /** With `failed` the user is asked. Without, only the mark of news is kept. */
+  /** With `failed` the user is asked. Without, only a mark is kept: of news, and of a bill that is still owed. */
   end(entry: JournalEntry, failed = false): void {
-    this.underWay.delete(entry.mark);
-    if (failed) this.store({ ...entry, failed });
-    else
-      this.write([
-        ...this.without(entry),
-        ...(markOf(entry.job!) ? [{ mark: entry.mark, at: entry.at }] : []),
-      ]);
+    const { mark, at, counted, got } = entry;
+    this.underWay.delete(mark);
+    if (failed) return void this.keep({ ...entry, failed });
+    const others = this.without(entry);
+    if (markOf(entry.job!)) this.write([...others, { mark, at }]);
+    else if (counted && !hasComeOut(entry))
+      this.write([...others, { mark: billOf(entry.job!), at, counted, got }]);
+    else this.write(others);
   }
 
   /** Takes over what tabs that are gone have left. */
@@ -105,24 +123,32 @@ export class PrintJournal {
   /** What waits of this outlet's prints, either to be printed or, with `failed`, for the user's answer. */
   get leftOver(): JournalEntry[] {
     const outlet = this.common.getOutletID();
-    const isOld = ({ at }: JournalEntry) => Date.now() - at > PRINTS_BY_ITSELF_MS;
+    // A clock that has been put right may also have gone back.
+    const isOld = ({ at }: JournalEntry) => Math.abs(Date.now() - at) > PRINTS_BY_ITSELF_MS;
     return this.entries
       .filter((entry) => entry.job && entry.outlet === outlet && entry.tab === THIS_TAB)
       .filter(({ mark }) => !this.underWay.has(mark))
       .map((entry) => ({ ...entry, failed: !!entry.failed || isOld(entry) }));
   }
 
+  private findOwed(bill: string): JournalEntry | undefined {
+    return this.entries.find(
+      (entry) =>
+        entry.counted &&
+        !this.underWay.has(entry.mark) &&
+        (entry.job ? billOf(entry.job) : entry.mark) === bill &&
+        !hasComeOut(entry),
+    );
+  }
+
+  /** What waits stays until it is answered, whatever the clock says by then. Only marks go by their age. */
   private get entries(): JournalEntry[] {
-    return (this.storage.read('printJournal') ?? []).filter(({ at }) => Date.now() - at < ASKED_FOR_MS);
+    const isYoung = ({ at }: JournalEntry) => Date.now() - at < REMEMBERED_FOR_MS;
+    return (this.storage.read('printJournal') ?? []).filter((entry) => entry.job ?? isYoung(entry));
   }
 
   private without({ mark }: JournalEntry): JournalEntry[] {
     return this.entries.filter((entry) => entry.mark !== mark);
-  }
-
-  private store(entry: JournalEntry): JournalEntry {
-    this.write([...this.without(entry), entry]);
-    return entry;
   }
 
   private write(entries: JournalEntry[]): void {
@@ -135,6 +161,13 @@ export class PrintJournal {
     }
   }
 }
+
+const hasComeOut = ({ got = {} }: JournalEntry): boolean => Object.values(got).includes('printed');
+
+const billMark = (kind: BillKind | undefined, order: string): string => `${kind} ${order}`;
+
+const billOf = ({ countsAs, printData }: OrderPrint): string =>
+  billMark(countsAs, printData.guestdata.guestunkid);
 
 /** Only news has one: whoever asks for a copy twice gets two. */
 function markOf({ type, isReprint, printData }: OrderPrint): string | undefined {

@@ -9,6 +9,7 @@ import { canWrite } from '../platform/printing/esc-pos.ts';
 import { cleanPage } from './clean-page.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import {
+  askerOf,
   asPicturePrinter,
   initSettings,
   type PrintDevice,
@@ -87,7 +88,7 @@ export class PrintRenderer {
       const htmlarray = settings.printStyle === 'HTML' ? cleaned(rendering) : rendering;
       return { device, printType: kind, order, htmlarray, printcopy: settings.printCopy };
     } catch (error) {
-      this.messages.failed({ ...device, sender: order.sender }, 'error while creating print data', error);
+      this.messages.failed({ ...device, ...askerOf(order) }, 'error while creating print data', error);
       return undefined;
     }
   }

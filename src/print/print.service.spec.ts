@@ -1,10 +1,11 @@
 import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
 import { EventBus } from '../core/event-bus.ts';
 import type { OrderRecord } from '../order/engine/order-record.ts';
 import { BluetoothSerial } from '../platform/printing/bluetooth-serial.ts';
 import { SystemPrint } from '../platform/printing/system-print.ts';
 import { backOfficeUrl, demo } from '../testing/back-office.ts';
-import { pause } from '../testing/dialog-gestures.ts';
+import { button, pause } from '../testing/dialog-gestures.ts';
 import { closeTill, requestsTo, Till } from '../testing/till.ts';
 import { AlertService } from '../ui/alert/alert.service.ts';
 import { Notices } from '../ui/alert/notices.ts';
@@ -53,7 +54,13 @@ beforeEach(async () => {
   Object.assign(order.orderdata[0], { product_name: 'Pie', kotunkid: 'K', remark: 'hot\x1bp\x00\x19ú' });
   till.storage.add('APP_printingtemplates', {
     1: { jsondata: layoutText({ ITEMDETAIL: [row('{qty} {itemname} {preparationremark}')] }) },
-    2: { jsondata: layoutText({ FOOTER: [row('Receipt {receipt_print_counter}<script>x()</script>')] }) },
+    2: {
+      type: 'RECEIPT',
+      jsondata: layoutText({
+        HEADER: [row('COPY', {}, { duplicatePrintSetting: true })],
+        FOOTER: [row('Receipt {receipt_print_counter}<script>x()</script>')],
+      }),
+    },
     3: { jsondata: layoutText({ FOOTER: [row('Check {guestcheck_print_counter}')] }) },
     4: { jsondata: '{broken' },
   });
@@ -127,6 +134,7 @@ it('hands a job over when a slow decision says so, tells of one that is dropped,
   expect(told.join()).not.toContain('be reached');
 
   decision = false;
+  const number = order.guestdata.display_order_no;
   await service.printReceived({ type: 'guestCheck', printData: order }, 'T2');
   expect(sent).toMatchObject([
     {
@@ -135,25 +143,29 @@ it('hands a job over when a slow decision says so, tells of one that is dropped,
       printOnCaptainPrinter: false,
       printData: { orderdata: [{ quantity: 2 }] },
     },
-    { sender: 'T2', message: expect.stringContaining('Please configure Guest Check template') as string },
+    {
+      sender: 'T2',
+      message: expect.stringContaining(`${number}: Please configure Guest Check template`) as string,
+    },
   ]);
 });
 
 it('prints the bill that the switches ask for, and a copy only with the right or a manager', async () => {
   attach({ ...BILLS, ...KITCHEN });
   order = await till.save(order);
+  const paid = till.pay(structuredClone(order));
   const none = { printOnSave: false, printGuestCheck: true, printOnSettle: false, printOnVoid: false };
   for (const operation of ['saveOrder', 'settleOrder', 'voidOrder'] as const) {
     await service.printingWrapper(operation, order, false, none);
   }
   await service.printingWrapper('saveOrder', order, false, { ...none, printOnSave: true });
-  await service.printingWrapper('settleOrder', order, true, none);
+  await service.printingWrapper('settleOrder', paid, true, none);
 
   const privilege = JSON.stringify({ privileges: ['83', '100'], order: ['83', '100'], report: [] });
   till.storage.add('userSetting', { ...till.storage.read('userSetting')!, sysdefined: '0', privilege });
   const ask = vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation').mockRejectedValue(undefined);
   await service.printingWrapper('printOrder', order, false, none);
-  expect(await service.printingWrapper('generatePdf', order)).toBeUndefined();
+  expect(await service.printingWrapper('generatePdf', paid)).toBeUndefined();
   expect(ask.mock.calls.flat()).toEqual(['ReprintGuestcheck', 'ReprintReceipt']);
   await expect
     .poll(printed)
@@ -162,6 +174,86 @@ it('prints the bill that the switches ask for, and a copy only with the right or
     { countertype: 'GUESTCHECK', counter: 1 },
     { countertype: 'RECEIPT', counter: 1 },
   ]);
+});
+
+describe('what has not come out', () => {
+  const notPrinted = page.getByText('Not printed');
+  const switchKitchen = (state: 'on' | 'off') => demo('printers', { name: 'Kitchen', state });
+  const isBill = (words: string) => expect.stringMatching(new RegExp(`^Kitchen: ${words}`)) as string;
+  const NO_CHECKS = { printOnSave: true, printGuestCheck: false, printOnSettle: true, printOnVoid: false };
+
+  it('is no first print: neither a copy nor a manager, until the guest has his bill', async () => {
+    attach({ ...BILLS, ...KITCHEN });
+    const privilege = JSON.stringify({ privileges: ['83', '100'], order: ['83', '100'], report: [] });
+    till.storage.add('userSetting', { ...till.storage.read('userSetting')!, sysdefined: '0', privilege });
+    const ask = vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation').mockRejectedValue(undefined);
+    const print = (one: OrderRecord) => service.printingWrapper('printOrder', one, false, NO_CHECKS);
+    order = await till.save(order);
+    const paid = till.pay(structuredClone(order));
+
+    await switchKitchen('off');
+    await print(order);
+    await expect.element(notPrinted).toBeVisible();
+    await switchKitchen('on');
+    // Asked for again, it takes the place of the one in the notice.
+    await print(order);
+    await expect.element(notPrinted).not.toBeInTheDocument();
+    await expect.poll(printed).toEqual([isBill('Receipt 1')]);
+
+    // The bill was no receipt yet.
+    await switchKitchen('off');
+    await service.printingWrapper('settleOrder', paid, false, NO_CHECKS);
+    await button('Not needed').click();
+    await switchKitchen('on');
+    expect(ask).not.toHaveBeenCalled();
+    await print(paid);
+    await expect.poll(printed).toEqual([isBill('Receipt 1'), isBill('Receipt 1')]);
+    await print(paid);
+    expect(ask.mock.calls.flat()).toEqual(['ReprintReceipt']);
+    expect(await requestsTo('order/updatePrintCount')).toMatchObject([
+      { countertype: 'GUESTCHECK', counter: 1 },
+      { countertype: 'RECEIPT', counter: 1 },
+    ]);
+  });
+
+  it('waits for its answer, though the clock is put right by half a day, and a logout comes between', async () => {
+    attach({ ...TICKETS, ...KITCHEN });
+    await switchKitchen('off');
+    await service.printKot(order, false);
+    await expect.element(notPrinted).toBeVisible();
+    await switchKitchen('on');
+    const now = Date.now();
+    vi.spyOn(Date, 'now').mockImplementation(() => now + 13 * 3_600_000);
+    const session = till.storage.getRaw('acid')!;
+    till.storage.remove('acid');
+    await button('Print').click();
+    await shown('after the next login');
+    expect(await printed()).toEqual([]);
+
+    till.storage.addRaw('acid', session);
+    await service.resume();
+    await button('Print').click();
+    await expect.poll(printed).toEqual([isBill('2 Pie')]);
+    await expect.element(notPrinted).not.toBeInTheDocument();
+  });
+
+  it('is told, where a dish has no printer, or the way through the print server is switched off', async () => {
+    attach({ ...TICKETS, ...KITCHEN, deviceunkid: 'Grill' });
+    await service.printKot(order, false, true);
+    await shown('No printer for: Pie');
+
+    attach();
+    await service.printKot(order, false, true);
+    till.storage.add('peripheralEnable', 1);
+    till.storage.add('selectedTerminal', {
+      ...till.storage.read('selectedTerminal')!,
+      cloudserver_terminalunkid: '99',
+    });
+    expect(told).toHaveLength(1);
+    await service.printKot(order, true);
+    await shown('The kitchen ticket was not printed');
+    await expect.element(notPrinted).toBeVisible();
+  });
 });
 
 it('keeps a receipt by e-mail while offline, without the scripts of its template', async () => {

@@ -10,22 +10,24 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonNav } from '@ionic/angular/ion-nav';
 import { AppEnvironment, EnvironmentType } from '../core/app-environment.ts';
 import { AppPlatform } from '../platform/app-platform.ts';
+import { NoticeDockComponent } from '../ui/alert/notice-dock.component.ts';
 import { TouchHints } from '../ui/touch-hints.service.ts';
+import { TypedDigits } from '../ui/typed-digits.service.ts';
 import { AlertPlace } from './alerts/alert-place.ts';
 import { SideMenuPlace } from './menu/side-menu-place.ts';
 import { NavigatorService } from './navigator.service.ts';
 import { StartUpService } from './session/start-up.service.ts';
 
-/** The frame that stays for the life of the application: side menu, page stack, order alerts and build banner. */
+/** The frame that stays for the life of the application: side menu, page stack, notices and build banner. */
 @Component({
   selector: 'app-root',
-  imports: [IonApp, IonNav],
+  imports: [IonApp, IonNav, NoticeDockComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
     <ion-app>
       <ng-container #menuPlace />
       <ion-nav #stack id="pages" [animated]="false" [swipeGesture]="false" />
-      <ng-container #alertPlace />
+      <notice-dock><ng-container #alertPlace /></notice-dock>
       @if (envEnvironment) {
         <p class="build-banner">
           <b>{{ envEnvironment }} Build</b>
@@ -50,6 +52,7 @@ export class AppComponent implements AfterViewInit {
 
   constructor() {
     inject(TouchHints);
+    inject(TypedDigits);
   }
 
   ngAfterViewInit(): void {

@@ -35,6 +35,8 @@ export class OrderStepComponent implements OnChanges {
 
   protected readonly isOwed = isOwed;
   protected readonly ticked = new Set<DayCloseOrderRow>();
+  /** Then a phone leaves out the date. */
+  protected isOneDay = false;
 
   protected get selected(): DayCloseOrderRow[] {
     return this.orders.filter((row) => this.ticked.has(row));
@@ -46,6 +48,7 @@ export class OrderStepComponent implements OnChanges {
 
   ngOnChanges(): void {
     this.ticked.clear();
+    this.isOneDay = new Set(this.orders.map(({ foliodatetime }) => foliodatetime.slice(0, 10))).size < 2;
   }
 
   protected select(rows: DayCloseOrderRow[], on: boolean): void {
@@ -53,7 +56,7 @@ export class OrderStepComponent implements OnChanges {
   }
 
   protected tableOf({ order_type, table_name }: DayCloseOrderRow): string {
-    return Number(order_type) === OrderTypeCode.DineIn ? table_name : 'N/A';
+    return Number(order_type) === OrderTypeCode.DineIn ? table_name : '';
   }
 
   protected typeOf({ order_type }: DayCloseOrderRow): string {

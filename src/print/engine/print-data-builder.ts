@@ -100,7 +100,9 @@ export class PrintDataBuilder {
     return {
       ...amountTags(totals.amounts),
       ...amountTags(totals.inCurrency, 'CUR'),
-      ...textTags({ ...totals.tender, basecurrencysign: signOf(records), currencysign: signOf(records) }),
+      ...textTags({ basecurrencysign: signOf(records), currencysign: signOf(records) }),
+      '{moneytendered}': [totals.tender.moneytendered, 'SIGNED'],
+      '{changedue}': [totals.tender.changedue, 'SIGNED'],
       '{ItemCount}': [Number(totals.counts.items.toFixed(4)), 'NUM'],
       '{ItemCountWithModifiers}': [Number(totals.counts.withModifiers.toFixed(4)), 'NUM'],
       '{taxvaluebyrate}': [getTaxByRate(order.orderdata, order.extrachargedata), 'TAX'],

@@ -43,7 +43,7 @@ export interface PrintRecords {
 }
 
 /** With what the back office and a void add for prints. */
-export interface PrintedHeader extends Omit<OrderHeader, 'FISCAL'> {
+export interface PrintedHeader extends OrderHeader {
   business_name?: string;
   online_platform_ref_id?: string;
   deliveryInfo?: string;
@@ -52,7 +52,6 @@ export interface PrintedHeader extends Omit<OrderHeader, 'FISCAL'> {
   void_datetime?: string;
   /** Says that this may have been printed before. A kitchen ticket has its own heading for that. */
   repeatMessage?: string;
-  FISCAL?: unknown;
 }
 
 export interface PrintedOrder extends Omit<OrderRecord, 'guestdata'> {

@@ -103,7 +103,8 @@ it.each([
 
 it.each<[string, Partial<Cell>, string, string?]>([
   ['{billamount} {billamount} {tax1}', {}, '1,234.50 1,234.50 {tax1}'],
-  ['{billamount} {taxvaluebyname}', { taxid: '1' }, '1,234,50 123.45', ','],
+  ['{billamount} {taxvaluebyname}', { taxid: '1' }, '1,234,50 123,45', ','],
+  ['{totalpaid}, {moneytendered}, {changedue}', {}, '$ 30,00, $ 2,000,50, $ 1,970,50', ','],
   ['{taxvaluebyrate}', { taxid: '1', taxrate: 5 }, '0.00'],
   ['{totalpaid}', { exchangecurrency: '5' }, '7.500 BD'],
   ['{totalpaid}', { hidesign: true, exchangeamtwithlang: 'Arabic' }, '٣٠.٠٠'],
@@ -111,7 +112,8 @@ it.each<[string, Partial<Cell>, string, string?]>([
   ['Tip {totaltip}{basecurrencysign}', { SuppressBlank: true }, ''],
   ['Tip {totaltip}', {}, 'Tip 0.00'],
 ])('fills %s with %o', (value, cell, printed, decimalSymbol = '.') => {
-  const order = printedOrder({ orderdata: [taxed(1234.5)], paymentdata: [paid('Bank', 30)] });
+  const cash = { paymentremarks: '0|$ 2000.50|$ 1970.50' };
+  const order = printedOrder({ orderdata: [taxed(1234.5)], paymentdata: [paid('Bank', 30, cash)] });
   const records = recordsOf({
     companySetting: { decimalSymbol },
     taxSetting: { taxReport1: '11', taxReport2: '3,1' },

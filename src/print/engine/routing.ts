@@ -1,7 +1,9 @@
 // Which template a device prints with, and the job that its transport gets.
 import type { Flag, Id, Numeric } from '../../core/records/values.ts';
-import { isOn, num } from '../../order/engine/amounts.ts';
-import type { OrderTypeName } from '../../order/engine/order-record.ts';
+import { isBlank, isOn, num, sameId } from '../../order/engine/amounts.ts';
+import { isNews } from '../../order/engine/kitchen.ts';
+import { orderName } from '../../order/engine/order-name.ts';
+import type { OrderItemLine, OrderTypeName } from '../../order/engine/order-record.ts';
 import type { Outcome } from '../outcome.ts';
 import type { PrintedOrder } from './print-records.ts';
 import type { Page, PrintTemplate, Rendering, TemplateSettings } from './template.ts';
@@ -27,11 +29,20 @@ export interface PrintDevice {
   cashdrawercode?: string;
 }
 
+/** The terminal that has handed a print to this one, where nobody sees what comes of it, and the order. */
+export interface Asker {
+  sender?: string;
+  orderName?: string;
+}
+
+export const askerOf = ({ sender, guestdata }: PrintedOrder): Asker => ({
+  sender,
+  orderName: orderName(guestdata),
+});
+
 /** What one device is to print. */
-export interface PrintJob extends Pick<
-  PrintDevice,
-  'devicename' | 'deviceip' | 'deviceport' | 'deviceaddress'
-> {
+export interface PrintJob
+  extends Pick<PrintDevice, 'devicename' | 'deviceip' | 'deviceport' | 'deviceaddress'>, Asker {
   connectiontype: string;
   /** The device's kind without "PRINTER". */
   devicetype: string;
@@ -45,8 +56,6 @@ export interface PrintJob extends Pick<
   apiendpoint?: 'fx' | 'opencashdrawer';
   /** The order's number. */
   order_id?: string;
-  /** The terminal that is told when it fails. */
-  sender?: string;
   /**
    * Called with "perhaps", and awaited, just before bytes leave: whatever kills the page then, the device knows that
    * the printer may have them. Called with "not printed" when they were refused.
@@ -115,7 +124,7 @@ export function initSettings(
   template: PrintTemplate,
   device: PrintDevice,
 ): TemplateSettings & { printCopy: number } {
-  const copies = Number(template.printingcounter ?? 1);
+  const copies = Number(isBlank(template.printingcounter) ? 1 : template.printingcounter);
   return {
     ...template.settings,
     printStyle: printsText(device) ? 'TEXT' : 'HTML',
@@ -156,7 +165,7 @@ export function printJobOf(rendered: RenderedJob, throughFx: boolean): PrintJob 
   return jobFor(device, pages, {
     printType,
     order_id: order.guestdata.display_order_no,
-    sender: order.sender,
+    ...askerOf(order),
     got,
     ...(throughFx && { apiendpoint: 'fx' }),
   });
@@ -183,4 +192,17 @@ export function missingTicketTemplate(
   return asked.isReprint || found.printed.length || (found.devices && !found.kotTemplates)
     ? wanted
     : undefined;
+}
+
+/** The dishes that the kitchen has yet to hear of, and that are on none of these tickets. */
+export function dishesWithoutTicket(
+  lines: readonly OrderItemLine[],
+  tickets: readonly Pick<RenderedJob, 'device' | 'printType'>[],
+): string[] {
+  const isPrinted = (line: OrderItemLine) =>
+    tickets.some(({ device, printType }) =>
+      sameId(printType === 'CAPTAIN' ? line.captain_deviceunkid : line.kotunkid, device.deviceunkid ?? ''),
+    );
+  const missing = lines.filter((line) => isNews(line) && isOn(line.printon_kot) && !isPrinted(line));
+  return [...new Set(missing.map((line) => line.product_name))];
 }

@@ -158,10 +158,11 @@ export const getTaxTags = (row: TaxSummaryRow): TagMap => ({
 
 export const getPaymentTags = (
   records: PrintRecords,
-  { paymentamount, ...texts }: PaymentSummaryRow,
+  { paymentamount, paymentamtwithcurrency, ...texts }: PaymentSummaryRow,
 ): TagMap => ({
   ...textTags({ ...texts, basecurrencysign: signOf(records) }),
   ...amountTags({ paymentamount }),
+  '{paymentamtwithcurrency}': [paymentamtwithcurrency, 'SIGNED'],
 });
 
 export const getExtrachargeTags = (

@@ -62,11 +62,17 @@ export class TagFiller {
         const blank = !value || value === NOT_AVAILABLE || tag === '{basecurrencysign}';
         return [shown(value ?? ''), !blank];
       }
+      case 'SIGNED': {
+        const text = String(value ?? '').replace(/\d[\d,]*/, (whole) =>
+          amountForm(num(whole.replaceAll(',', '')), 0),
+        );
+        return [shown(this.withSymbol(text)), !!value];
+      }
       case 'NUM':
         return [shown(value ?? 0), Number(value ?? 0) !== 0];
       case 'TAX': {
         const amount = chosenTax(tag, value, cell);
-        return [shown(toDecimals(amount, this.digits)), roundTo(amount, this.digits) !== 0];
+        return [shown(this.amountText('AMT', amount, cell)), roundTo(amount, this.digits) !== 0];
       }
       case 'ARR':
         return [value.map((row) => shown(row.itemname)).join(this.isHtml ? '<br>' : ','), value.length > 0];
@@ -87,7 +93,11 @@ export class TagFiller {
       AMT: () => amountForm(amount, this.digits),
       PER: () => `${toDecimals(amount, this.digits)}%`,
     }[kind]();
-    // Between digits: a sign such as "Rs." keeps its point.
+    return this.withSymbol(text);
+  }
+
+  /** A point between digits: a sign such as "Rs." keeps its own. */
+  private withSymbol(text: string): string {
     return this.records.read('companySetting')?.decimalSymbol === ','
       ? text.replace(/(\d)\.(\d)/, '$1,$2')
       : text;

@@ -110,6 +110,8 @@ export type Code = { qr: string } | { barcode: string };
 export type TagValue =
   | [value: Numeric | Emphasis | null | undefined, kind: 'TXT']
   | [value: Numeric | null | undefined, kind: 'CUR' | 'AMT' | 'PER' | 'NUM']
+  /** One amount, written with its sign in whatever form. */
+  | [value: Numeric | undefined, kind: 'SIGNED']
   | [value: TaxAmount[], kind: 'TAX']
   | [value: { itemname: string }[], kind: 'ARR']
   | [operands: Record<string, number>, kind: 'FORMULA']

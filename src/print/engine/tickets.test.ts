@@ -10,7 +10,14 @@ import {
   render,
   SAVED,
 } from './printing.fixture.ts';
-import { initSettings, missingTicketTemplate, type PrintKind, printJobOf, templateIdOf } from './routing.ts';
+import {
+  dishesWithoutTicket,
+  initSettings,
+  missingTicketTemplate,
+  type PrintKind,
+  printJobOf,
+  templateIdOf,
+} from './routing.ts';
 import type { Rendering, TemplateSettings } from './template.ts';
 
 const ITEMS = {
@@ -192,7 +199,8 @@ describe('routing', () => {
     ['3', 'BROWSER', 'copy {noOfCopies}', ['copy 1', 'copy 2', 'copy 3']],
     ['0', 'BROWSER', 'copy {noOfCopies}', ['copy 1']],
     ['2', 'ZQPV2', ['a', 'b'], ['a', 'a', 'b', 'b']],
-    ['', 'ZQPV2', ['a'], undefined],
+    ['0', 'ZQPV2', ['a'], undefined],
+    ['', 'ZQPV2', ['a'], ['a']],
     [
       '2',
       'ETHERNET',
@@ -212,6 +220,15 @@ describe('routing', () => {
       false,
     );
     expect(job?.htmlarray.map(({ htmldata }) => htmldata)).toEqual(pages);
+  });
+
+  it.each<[string, PrintKind, string[]]>([
+    ['K', 'KOT', ['Beer']],
+    ['B', 'KOT', ['New', 'More', 'Gone']],
+    ['K', 'CAPTAIN', ['New', 'Gone', 'Beer']],
+  ])('with nothing but a ticket for %s as %s, nobody hears of %j', (deviceunkid, printType, dishes) => {
+    const ticket = { device: { devicetype: 'KOTPRINTER', deviceunkid }, printType };
+    expect(dishesWithoutTicket(CHANGES, [ticket])).toEqual(dishes);
   });
 
   it.each<[boolean, boolean, number, number, PrintKind[], string | undefined]>([

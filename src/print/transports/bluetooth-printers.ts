@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { BluetoothSerial } from '../../platform/printing/bluetooth-serial.ts';
+import { BluetoothSerial, NoAnswer } from '../../platform/printing/bluetooth-serial.ts';
 import { BEGIN_TEXT, INITIALISE_AND_CUT, textBytes } from '../../platform/printing/esc-pos.ts';
 import { Turns } from '../../platform/printing/turns.ts';
 import { NotReached } from '../../platform/printing/printer-bridge.ts';
@@ -66,7 +66,7 @@ export class BluetoothPrinters {
     }
   }
 
-  /** The rest is written also after a piece has failed. */
+  /** The rest is written also after a piece was refused. */
   private async printText(job: PrintJob): Promise<void> {
     const address = job.deviceaddress ?? '';
     const errors: unknown[] = [];
@@ -74,6 +74,7 @@ export class BluetoothPrinters {
     await job.got?.('perhaps');
     for (const piece of framedPages(job, 2, 2).flatMap((lines) => [BEGIN_TEXT, ...piecesOf(lines)])) {
       await this.link.write(address, piece).catch((error: unknown) => errors.push(error));
+      if (errors.at(-1) instanceof NoAnswer) break;
     }
     await this.disconnect(address);
     if (errors.length) throw errors[0];
@@ -82,7 +83,7 @@ export class BluetoothPrinters {
   private connectDevice(address: string, retries = RETRIES): Promise<void> {
     const connection = this.link.connect(address);
     return connection.catch((error: unknown) => {
-      if (!retries) throw new NotReached(error);
+      if (!retries || error instanceof NoAnswer) throw new NotReached(error);
       return this.connectDevice(address, retries - 1);
     });
   }

@@ -49,7 +49,7 @@ export class LocalPrintService {
   }
 
   askForPopups(): Outcome {
-    this.messages.warn('Please allow popups in order to run some features properly.', '', 'Permission');
+    this.messages.warn('Please allow popups in order to run some features properly.', {}, 'Permission');
     return 'not printed';
   }
 

@@ -13,23 +13,13 @@ import { SystemPrint } from '../../platform/printing/system-print.ts';
 import { cleanPage } from '../clean-page.ts';
 import { jobFor, type PrintDevice, type PrintJob, printJobOf, type RenderedJob } from '../engine/routing.ts';
 import type { Outcome } from '../outcome.ts';
-import { PrintMessages } from '../print-messages.ts';
+import { PrintMessages, UNPRINTED } from '../print-messages.ts';
 import { BluetoothPrinters } from './bluetooth-printers.ts';
 import { EposPrintQueue } from './epos-print-queue.ts';
 import { LocalPrintService } from './local-print-service.ts';
 import { NetworkPrinters } from './network-printers.ts';
 
 const DRAWN_HERE = ['NATIVEPRINTING', 'NETWORKPRINTING', 'BLUETOOTH'];
-/** What a user misses, by the kind of print. */
-const UNPRINTED: Partial<Record<string, string>> = {
-  KOT: 'The kitchen ticket',
-  CAPTAIN: "The captain's ticket",
-  CHECKERS: 'The ticket for the pass',
-  GUESTCHECK: 'The guest check',
-  RECEIPT: 'The receipt',
-  LABEL: 'The label',
-  MINIREPORT: 'The report',
-};
 const PAGE_BREAK = '<p style="page-break-before: always"></p>';
 const OWN_FONT_FILE = /(@font-face \{font-family: 'Arial';)\s*src:[^;}]*\.\/fonts\/arialuni\.ttf[^;}]*;?/;
 

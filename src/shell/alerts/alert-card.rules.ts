@@ -2,6 +2,7 @@ import { memberOf } from '../../core/api/http.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import type { HubOrder } from '../../services/online-orders/hub-order.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
+import { paidInAdvance } from '../../services/online-orders/paid-in-advance.ts';
 import { type OrderAlert, type SummaryType, summaryType } from './alerts.rules.ts';
 
 /** What a card says; all of it is plain text. */
@@ -82,10 +83,8 @@ function hubCard(type: string, { order: { details }, customer }: HubOrder): Aler
   };
 }
 
-function guestCard(
-  type: string,
-  { orderInfo: { guestdata, orderdata, neworderdata } }: QueueEntry,
-): AlertCard {
+function guestCard(type: string, entry: QueueEntry): AlertCard {
+  const { guestdata, orderdata, neworderdata } = entry.orderInfo;
   const [icon = 'qr-code-outline', placed, added] = GUEST_CARDS[guestdata.type] ?? [];
   const isAddition = type === 'updated_order';
   const what = type === 'order_settlement' ? 'new_settlement_table' : isAddition ? added : placed;
@@ -93,7 +92,9 @@ function guestCard(
   const lines = isAddition ? (neworderdata ?? []) : orderdata;
   const title = `${caption(what)} ${place}`.trim();
   const line = `${lines.length} ${caption('items')}`;
+  const payments = paidInAdvance(entry);
+  const paid = payments && `${text('common.lbl_paid')}: ${payments}`;
   // Others may have paid at this table before.
-  const body = type === 'order_settlement' ? textOf(guestdata, 'display_order_no') : '';
+  const body = type === 'order_settlement' ? textOf(guestdata, 'display_order_no') : paid;
   return { icon, title, line, body };
 }

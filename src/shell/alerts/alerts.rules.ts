@@ -2,6 +2,7 @@ import { memberOf } from '../../core/api/http.ts';
 import { sameId } from '../../core/records/values.ts';
 import { type HubOrder, statusOf } from '../../services/online-orders/hub-order.ts';
 import type { ChannelNotice, QueueEntry } from '../../services/online-orders/online-topics.ts';
+import type { PageName } from '../pages.ts';
 
 export type SummaryType = 'dinein' | 'takeaway' | 'roomservice' | 'delivery' | 'mixed' | '';
 
@@ -45,7 +46,14 @@ export const isAboutLine = ({ type }: ChannelNotice): boolean => ABOUT_LINE.incl
 /** Whether the order can be accepted or declined on its card. */
 export const isToAnswer = ({ type }: ChannelNotice): boolean => TO_ANSWER.includes(type);
 
-export const isGuests = ({ entry, waiting, paid }: OrderAlert): boolean => !!(entry ?? waiting ?? paid);
+/** Whether the page lists the very orders of which the alert tells. */
+export function isShownBy(
+  page: PageName | undefined,
+  { type, src, entry, waiting, paid }: OrderAlert,
+): boolean {
+  if (page === 'DeliveryManagerPage') return src === 'morvel' && ['new_order', 'new_orders'].includes(type);
+  return page === 'ContactlessOrdersPage' && !!(entry ?? waiting ?? paid);
+}
 
 export function hubOrderOf(data: unknown): HubOrder | undefined {
   const isOrder = memberOf(memberOf(data, 'order'), 'details') && memberOf(data, 'customer');

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isOn } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { PolePort } from '../../platform/displays/pole-port.ts';
@@ -19,6 +19,7 @@ export class DesktopDevices {
   private readonly terminalDevices = inject(TerminalDevices);
   private readonly poleDisplay = inject(PoleDisplayService);
   private readonly failures = new Failures('APP');
+  private readonly common = new Common();
 
   async connectPoleDisplay(): Promise<void> {
     if (!AppPlatform.isDesktop) return;
@@ -43,11 +44,13 @@ export class DesktopDevices {
 
   /** A device that is its own terminal tells the back office where the shell keeps the logo. */
   keepLogoPath(): void {
-    if (!isOn(this.storage.read('peripheralEnable'))) return;
+    if (!this.common.isPeripheralMode()) return;
     const terminal = this.terminalDevices;
     this.desktopShell.on<{ logo: string }>('update-logo-path-reply', ({ logo }) => {
       if (!this.storage.read('selectedTerminal')) return;
-      terminal.savePrintSettings({ ...terminal.printSettings, logo_path: logo }).catch(this.failures.log);
+      terminal
+        .savePrintSettings(() => ({ ...terminal.printSettings, logo_path: logo }))
+        .catch(this.failures.log);
     });
     if ((terminal.printSettings.logo_path ?? 'new') === 'new') this.desktopShell.send('update-logo-path');
   }

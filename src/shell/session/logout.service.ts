@@ -9,6 +9,7 @@ import { AuthService } from '../../services/session/auth.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { WindowGuard } from '../window-guard.service.ts';
@@ -40,20 +41,19 @@ export class LogoutService {
 
   /**
    * Needs the network, because nobody could sign in again without it. Only after the user's shift has ended it
-   * doesn't: what is sold then belongs to no shift. Closes the open dialogs at once.
+   * doesn't: what is sold then belongs to no shift. Closes the open dialogs at once, but waits for a message to be read.
    */
   async request(): Promise<void> {
     if (!this.internetService.online && !this.hasToStop) return this.zqAlert.showNoInternetMessage();
     if (this.deviceLockService.blocked) return this.deviceLockService.openLockScreen();
     if (this.leaving) return;
-    this.storage.remove('isOfflineRestricted');
-    this.closeDialogs();
     this.leaving = this.leave();
     await this.leaving.finally(() => (this.leaving = undefined));
   }
 
   /** The back office no longer knows the token, so nothing can be sent first. */
   async expire(): Promise<void> {
+    if (this.zqAlert.hasMessage) await this.messagesRead();
     this.farewell.disconnectSockets();
     this.forgetSession();
     // Late replies of the old session must not wipe out what the next user is typing.
@@ -75,6 +75,9 @@ export class LogoutService {
   }
 
   private async leave(): Promise<void> {
+    if (this.zqAlert.hasMessage) await this.messagesRead();
+    this.storage.remove('isOfflineRestricted');
+    this.closeDialogs();
     // Without a token there is nothing to send, and no session that would be worth keeping.
     if (!this.storage.getRaw('acid')) return this.logout();
     if (!(await this.loader.during(() => this.isReachable()))) return this.stopIfNeeded();
@@ -145,6 +148,11 @@ export class LogoutService {
   /** Several roads may lead here at once, and the next user may be typing already. */
   private async showLogin(): Promise<void> {
     if (this.nav.active !== 'LoginPage') await this.nav.setRoot('LoginPage');
+  }
+
+  /** It may be the change that a guest is due, or an allergy that the kitchen hasn't heard of. */
+  private async messagesRead(): Promise<void> {
+    await unlessDismissed(this.zqAlert.messagesRead());
   }
 
   private closeDialogs(): void {

@@ -10,8 +10,9 @@ import type { ShellBridge } from '../../platform/native-bridges.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { button } from '../../testing/dialog-gestures.ts';
+import { button, pause } from '../../testing/dialog-gestures.ts';
 import { Till } from '../../testing/till.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { AppComponent } from '../app.component.ts';
 import { MANAGER_MENU, MenuGroup } from '../menu/menu-entries.ts';
 import { MenuNavigationService } from '../menu/menu-navigation.service.ts';
@@ -114,6 +115,18 @@ describe('the logout', () => {
     await expect.element(page.getByRole('heading', { name: 'Login' })).toBeVisible();
     expect(setRoot.mock.calls).toEqual([['LoginPage']]);
   });
+
+  it.each(['user:loggedout', 'user:sessionLogout'] as const)(
+    'waits at %s until what the user is told has been read',
+    async (topic) => {
+      void TestBed.inject(AlertService).showAlertMessage('Change due', '$ 9.40');
+      TestBed.inject(EventBus).publish(topic);
+      await pause(2500);
+      expect(TestBed.inject(NavigatorService).active).not.toBe('LoginPage');
+      await button('OK').click();
+      await activePage().toBe('LoginPage');
+    },
+  );
 
   it('is refused on a line that is up but dead', async () => {
     await demo('faults', { path: '*', kind: 'lose-request', times: 100 });

@@ -49,9 +49,13 @@ export class AlertService implements UserMessages {
     return read;
   }
 
-  /** Resolves when the messages that are up have been read, so that the next question doesn't cover them. */
+  get hasMessage(): boolean {
+    return this.openMessages.size > 0;
+  }
+
+  /** Resolves when all messages have been read, so that nothing covers them or takes them away. */
   async messagesRead(): Promise<void> {
-    await Promise.all(this.openMessages.values());
+    while (this.hasMessage) await Promise.all(this.openMessages.values());
   }
 
   showNoInternetMessage(): void {
@@ -170,7 +174,6 @@ export class AlertService implements UserMessages {
   /** A notice that stays until it is closed. The caller presents it. */
   showNotificationWithButton(message: string, closeText: string, dismissOnPageChange = true): Notice {
     const buttons = [{ text: closeText, role: 'cancel' }];
-    const cssClass = 'zq-toast-notification-button';
-    return this.notices.create({ message, buttons, cssClass, position: 'bottom' }, dismissOnPageChange);
+    return this.notices.createStaying({ message, buttons }, dismissOnPageChange);
   }
 }

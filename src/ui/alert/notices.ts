@@ -23,12 +23,6 @@ export class Notices {
   /** Those that end with the page, and since when they are shown. */
   private readonly ofPage = new Map<Notice, number>();
   private atTop?: Notice;
-  /** Tells the page below how much can't be seen of it. */
-  private readonly size = new ResizeObserver(([{ contentRect }]) => {
-    const { style } = document.documentElement;
-    if (contentRect.height) style.setProperty('--notice-height', `${contentRect.height}px`);
-    else style.removeProperty('--notice-height');
-  });
 
   constructor() {
     const leavePage = () => {
@@ -51,13 +45,12 @@ export class Notices {
     await notice.onDidDismiss();
   }
 
-  /** Stays until it is answered, above the bars at the foot of a page, where orders are saved and paid. */
+  /** Stays in the dock until it is answered. */
   createStaying(options: ToastOptions, endsWithPage: boolean): Notice {
-    const cssClass = ['zq-toast-notification-button', 'above-bars'];
-    return this.create({ ...options, cssClass, position: 'bottom' }, endsWithPage);
+    return this.create({ ...options, cssClass: 'zq-toast-notification-button' }, endsWithPage, 'notice-dock');
   }
 
-  create(options: ToastOptions, endsWithPage: boolean): Notice {
+  private create(options: ToastOptions, endsWithPage: boolean, place?: string): Notice {
     let shown: Promise<HTMLIonToastElement> | undefined;
     let end: () => void;
     const ended = new Promise<void>((resolve) => (end = resolve));
@@ -68,9 +61,8 @@ export class Notices {
         this.ofPage.delete(notice);
         end();
       });
+      if (place) document.querySelector(place)?.append(toast);
       await toast.present();
-      const box = toast.matches('.above-bars') && toast.shadowRoot?.querySelector('[part=wrapper]');
-      if (box) this.size.observe(box);
       return toast;
     };
     const notice: Notice = {

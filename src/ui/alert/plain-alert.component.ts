@@ -28,23 +28,28 @@ import { MessagePipe } from './message.pipe.ts';
         <div class="message" data-message [innerHTML]="message | message"></div>
       }
       @for (input of inputs; track input.name) {
-        <input
-          #field
-          class="text-field"
-          data-autofocus
-          autocomplete="off"
-          [attr.id]="input.id"
-          [name]="input.name"
-          [required]="!!input.required"
-          [type]="input.type ?? 'text'"
-          [attr.inputmode]="input.keyboard"
-          [appInputRestriction]="modes[input.keyboard ?? ''] ?? ''"
-          [value]="input.value ?? ''"
-          [placeholder]="input.placeholder ?? ''"
-          [attr.aria-label]="input.placeholder || title"
-          (input)="values[input.name] = field.value"
-          (keydown.enter)="$event.preventDefault(); press(main)"
-        />
+        <label class="field">
+          @if (inputs.length > 1) {
+            <small>{{ input.placeholder }}</small>
+          }
+          <input
+            #field
+            class="text-field"
+            data-autofocus
+            autocomplete="off"
+            [attr.id]="input.id"
+            [name]="input.name"
+            [required]="!!input.required"
+            [type]="input.type ?? 'text'"
+            [attr.inputmode]="input.keyboard"
+            [appInputRestriction]="modes[input.keyboard ?? ''] ?? ''"
+            [value]="input.value ?? ''"
+            [placeholder]="input.placeholder ?? ''"
+            [attr.aria-label]="input.placeholder || title"
+            (input)="values[input.name] = field.value"
+            (keydown.enter)="$event.preventDefault(); press(main)"
+          />
+        </label>
       }
     </div>
     <footer>

@@ -20,7 +20,7 @@ import { LineSelection } from './line-selection.ts';
   selector: 'order-action',
   templateUrl: './order-action.component.html',
   imports: [IconDirective, TextPipe],
-  host: { class: 'actions carries-notices' },
+  host: { class: 'actions dense carries-notices' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class OrderActionComponent {
