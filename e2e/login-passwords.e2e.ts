@@ -51,6 +51,11 @@ test('a forgotten password is replaced through a link that works once @phone', a
   expect(page.url()).not.toContain('reset-password');
   await dismissAlert(page, 'Invalid credentials, Try again');
   await signIn(page, 'waiter', { password: NEW_PASSWORD });
+
+  // The running session outlives the dead link.
+  await openLink();
+  await button(page, 'Back To Login').click();
+  await expectFirstPage(page);
 });
 
 test('a new hire changes the expired password and leaves a recovery address', async ({ page, office }) => {

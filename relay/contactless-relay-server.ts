@@ -23,6 +23,10 @@ const LARGEST_MESSAGE = 2_000_000;
 const MOST_UNREAD = 2 * LARGEST_MESSAGE;
 /** Of a client's messages that the channel hasn't taken. While there are more, nothing is read from it. */
 const MOST_UNSENT = 200;
+/** Read in a second from whoever isn't a terminal: more than a phone or a payment page has to say. */
+const MOST_OF_STRANGERS = 20;
+/** Every so many characters count as one more of them. */
+const USUAL_LENGTH = 100_000;
 
 export interface RelayOptions {
   log: Log;
@@ -40,8 +44,12 @@ export type Admits = (data: Message['data']) => Promise<boolean>;
 interface Client {
   socket: WebSocket;
   isAlive: boolean;
+  /** What it has sent while it is held: a pause of the socket lets through what had arrived. */
+  waiting: string[];
   unsent: number;
-  /** While it is being asked whether this is a terminal. What comes from it and for it meanwhile waits. */
+  /** How many of its messages were taken in this second. */
+  taken: number;
+  /** From the question whether this is a terminal, until it is one. What comes for it meanwhile waits. */
   verdict?: Promise<boolean>;
   /** From the registration on. A later one replaces it. */
   registered?: { group: Group; id: string; outlet_id: string };
@@ -96,10 +104,13 @@ export class ContactlessRelayServer {
   }
 
   private admit(socket: WebSocket): void {
-    const client: Client = { socket, isAlive: true, unsent: 0 };
+    const client: Client = { socket, isAlive: true, waiting: [], unsent: 0, taken: 0 };
     this.clients.add(client);
     socket
-      .on('message', (bytes: RawData) => this.take(client, (bytes as Buffer).toString()))
+      .on('message', (bytes: RawData) => {
+        client.waiting.push((bytes as Buffer).toString());
+        this.proceed(client);
+      })
       .on('pong', () => (client.isAlive = true))
       .on('error', (error) => this.log(SERVER_TAG, `Connection refused: ${error.message}`))
       .on('close', () => {
@@ -109,8 +120,23 @@ export class ContactlessRelayServer {
       });
   }
 
+  /** Reads from the client only as fast as what it sends can be dealt with. */
+  private proceed(client: Client): void {
+    while (client.waiting.length && !isHeld(client)) this.take(client, client.waiting.shift()!);
+    const { socket } = client;
+    if (isHeld(client) === socket.isPaused) return;
+    if (socket.isPaused) socket.resume();
+    else socket.pause();
+  }
+
   private take(client: Client, text: string): void {
-    if (client.verdict) return void client.verdict.then((isGood) => isGood && this.take(client, text));
+    if (!client.taken) {
+      setTimeout(() => {
+        client.taken = 0;
+        this.proceed(client);
+      }, 1000).unref();
+    }
+    client.taken += 1 + Math.floor(text.length / USUAL_LENGTH);
     const message = parseMessage(text);
     if (!message) return;
     this.log('NOTIFY', printable(message.event));
@@ -124,10 +150,8 @@ export class ContactlessRelayServer {
 
   private publish(client: Client, text: string): void {
     client.unsent++;
-    pace(client);
     this.channel.publish(text, () => {
-      client.unsent--;
-      pace(client);
+      if (client.unsent-- === MOST_UNSENT) this.proceed(client);
     });
   }
 
@@ -140,18 +164,23 @@ export class ContactlessRelayServer {
     this.byKey.set(keyOf(group, id), others.add(client));
     if (group !== 'veltra' || !this.admits) return;
     client.verdict = this.judge(client, this.admits(data));
-    pace(client);
   }
 
   /** Who isn't a terminal is cut off, so that a real one notices, and tries again. */
   private async judge(client: Client, asked: Promise<boolean>): Promise<boolean> {
-    const isGood = await asked.catch(() => false);
-    client.verdict = undefined;
-    pace(client);
-    if (isGood) return true;
-    this.log('NOTIFY', 'Registration refused: the back office does not know its token');
-    client.socket.terminate();
-    return false;
+    let problem = 'the back office does not know its token';
+    const isGood = await asked.catch((error: unknown) => {
+      problem = `the back office could not be asked (${printable(String(error))})`;
+      return false;
+    });
+    if (isGood) {
+      client.verdict = undefined;
+      this.proceed(client);
+    } else {
+      this.log('NOTIFY', `Registration refused: ${problem}`);
+      client.socket.terminate();
+    }
+    return isGood;
   }
 
   private unregister(client: Client): void {
@@ -195,12 +224,9 @@ export class ContactlessRelayServer {
   }
 }
 
-/** Reads from the client only as fast as what it sends can be dealt with. */
-function pace({ socket, unsent, verdict }: Client): void {
-  const isBehind = !!verdict || unsent >= MOST_UNSENT;
-  if (isBehind === socket.isPaused) return;
-  if (isBehind) socket.pause();
-  else socket.resume();
+function isHeld({ verdict, unsent, taken, registered }: Client): boolean {
+  const mayHurry = registered?.group === 'veltra';
+  return !!verdict || unsent >= MOST_UNSENT || (taken >= MOST_OF_STRANGERS && !mayHurry);
 }
 
 function maySend({ registered }: Client, { event, data }: Message): boolean {

@@ -80,7 +80,7 @@ describe.runIf(hasRedis)('two instances on one Redis', { timeout: 180_000 }, () 
 
   it('outlive nonsense, a message of 10 MB and a client that never reads', async () => {
     const [listener, deaf] = [await terminal(b, 20), await terminal(b, 21)];
-    const [vandal, glutton] = [await client(a), await client(a)];
+    const [vandal, glutton] = [await terminal(a, 22), await client(a)];
     const deep = `{"event":"new_order","data":{"outletunkid":20,"a":${'['.repeat(1e5)}${']'.repeat(1e5)}}}`;
     listener.socket.removeAllListeners('message');
     let last = '';
@@ -127,7 +127,7 @@ describe.runIf(hasRedis)('two instances on one Redis', { timeout: 180_000 }, () 
   });
 
   it('lose nothing that is sent while Redis is away or just back, and keep its order', async () => {
-    const [here, there, sender] = [await terminal(a, 30), await terminal(b, 30), await client(a)];
+    const [here, there, sender] = [await terminal(a, 30), await terminal(b, 30), await terminal(a, 31)];
     const sent: number[] = [];
     const send = () => sender.send('new_order', { outletunkid: 30, mark: sent.push(sent.length + 1) });
     for (let restart = 0; restart < 3; restart++) {
@@ -164,6 +164,21 @@ describe('a single instance', () => {
     expect(await (await fetch(`${address}/qnu/healthcheck8994`)).text()).toBe('hi from contactless');
     expect((await fetch(address)).status).toBe(404);
     for (const line of relay.lines()) expect(line).toMatch(/^\[[A-Z ]{8}\]:\[.+\] - /);
+  });
+
+  it('takes 20 messages a second from a stranger, and all from a terminal', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const relay = await start();
+    const [till, bar, stranger] = [await terminal(relay, 1), await terminal(relay, 2), await client(relay)];
+    for (let mark = 0; mark < 50; mark++) stranger.send('new_order', { outletunkid: 1, mark });
+    for (let mark = 0; mark < 500; mark++) till.send('new_order', { outletunkid: 2, mark });
+    await expect.poll(() => bar.heard.length).toBe(500);
+    for (const count of [20, 40, 50]) {
+      await expect.poll(() => till.heard.length).toBe(count);
+      vi.advanceTimersByTime(1000);
+    }
+    expect(till.marks()).toEqual(Array.from({ length: 50 }, (_, mark) => mark));
   });
 
   it('cuts a connection that answers no ping, and keeps one that does', async () => {

@@ -3,11 +3,12 @@ import { idOf } from './messages.ts';
 
 const PATIENCE_MS = 5000;
 
-/** Lets those register as terminals for whom the back office counts the guests' orders. `api` ends in "index.php/". */
+/** Lets those register as terminals for whom the back office counts the guests' orders. `api` ends in "index.php". */
 export function knownTo(api: string): Admits {
+  const url = `${api.replace(/\/$/, '')}/servicecontroller/doPost`;
   return async ({ acid, outlet_id, companyunkid, userunkid }) => {
     const data = JSON.stringify({ outletunkid: idOf(outlet_id) });
-    const response = await fetch(`${api}servicecontroller/doPost`, {
+    const response = await fetch(url, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', acid: `Bearer ${String(acid)}` },
       body: JSON.stringify({ companyunkid, userunkid, url: 'contactless/getordercount', data }),

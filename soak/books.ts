@@ -4,6 +4,7 @@ import { Ledger, type StoredFolio } from './ledger.ts';
 import { Drawers } from './drawers.ts';
 import { Numbers } from './numbers.ts';
 import { Payments } from './payments.ts';
+import { Receipts } from './receipts.ts';
 import { Screens } from './screens.ts';
 import { Stock } from './stock.ts';
 import type { Waiter } from './waiter.ts';
@@ -29,6 +30,7 @@ export class Books {
   readonly kitchen = new Kitchen();
   readonly numbers = new Numbers();
   readonly payments = new Payments();
+  readonly receipts = new Receipts();
   readonly drawers = new Drawers();
   readonly stock = new Stock();
   readonly screens = new Screens();

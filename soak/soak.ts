@@ -6,6 +6,7 @@ import type { BackOffice } from '../e2e/back-office.ts';
 import { keptOffline, setFirstPage, signIn } from '../e2e/steps.ts';
 import { allOf, Books } from './books.ts';
 import { Dice } from './dice.ts';
+import { furnish } from './house.ts';
 import { openToOutside } from './jobs/outside.ts';
 import type { StoredFolio } from './ledger.ts';
 import { readMenu } from './menu.ts';
@@ -40,6 +41,7 @@ export class Soak {
   private readonly books = new Books();
   private readonly tills: Till[];
   private readonly storeman: Storeman;
+  private house: object = {};
   private hasFailed = false;
 
   constructor(office: BackOffice, seed: string, terminals = STAFF.length) {
@@ -57,9 +59,7 @@ export class Soak {
   async run(kills: number, compared?: (kills: number) => void): Promise<void> {
     const { office, tills } = this;
     await office.demo('table/folio', undefined, 'DELETE');
-    await office.demo('table/outlet', {
-      set: { outletconfiglist: { dinein: { paxlist: '1', courselist: '1' } } },
-    });
+    this.house = await furnish(office, new Dice(`${this.seed} house`));
     await openToOutside(office);
     await this.books.stock.open(office);
     this.books.orders.menu = await readMenu(office);
@@ -128,6 +128,7 @@ export class Soak {
   private async keepEvidence(): Promise<void> {
     const { office, tills } = this;
     const evidence = {
+      'house.json': JSON.stringify(this.house, undefined, 1),
       'lives.txt': tills.flatMap(({ lives }) => lives).join('\n'),
       'kitchen.txt': this.books.kitchen.all.join('\n'),
       'orders.json': JSON.stringify(await office.demo('table/folio'), undefined, 1),

@@ -1,6 +1,4 @@
-import { once } from 'node:events';
 import { io, type Socket } from 'socket.io-client';
-import { WebSocket } from 'ws';
 import { startBackOffice } from '../../scripts/back-office.js';
 import { terminalForTests } from '../core/test-terminal.ts';
 
@@ -35,39 +33,6 @@ it("passes a job to the outlet's print terminal only, and says so when there is 
   expect(await next(tablet, 'cloudPrintUserLeft')).toBe('1');
   tablet.emit('initCloudPrint', { type: 'kot' });
   expect(await next(tablet, 'showPrintResponse')).toContain('not available');
-});
-
-it("lets only signed-in terminals hear guests' orders, and answer them", async () => {
-  const { contactlessNotification: port } = await office.demo<Record<string, number>>('sockets');
-  const [{ outletunkid }] = await office.demo('table/outlet');
-  const heard: Record<string, Set<string>> = {};
-  const join = async (name: string, event: string, data: object, ...more: object[]) => {
-    const socket = new WebSocket(`ws://127.0.0.1:${port}`);
-    onTestFinished(() => socket.terminate());
-    heard[name] = new Set();
-    socket.on('message', (bytes: Buffer) =>
-      heard[name].add((JSON.parse(bytes.toString()) as { event: string }).event),
-    );
-    await once(socket, 'open');
-    for (const message of [{ event, data }, ...more]) socket.send(JSON.stringify(message));
-    return socket;
-  };
-  const answer = { event: 'order_status_update', data: { device_id: 'phone', status: 'REJECTED' } };
-  const order = { event: 'new_order', data: { outletunkid } };
-
-  await office.login('manager');
-  const phone = await join('phone', 'cld_reg_device', { device_id: 'phone' });
-  const strangers = ['nobody', undefined, office.token.slice(1)].map((acid) =>
-    join('stranger', 'veltra_reg_outlet', { outlet_id: outletunkid, acid }, answer),
-  );
-  await join('till', 'veltra_reg_outlet', { outlet_id: outletunkid, acid: office.token }, answer);
-  const ring = setInterval(() => phone.send(JSON.stringify(order)), 5);
-  onTestFinished(() => clearInterval(ring));
-  for (const stranger of await Promise.all(strangers))
-    if (stranger.readyState !== WebSocket.CLOSED) await once(stranger, 'close');
-  await expect
-    .poll(() => heard)
-    .toEqual({ phone: new Set([answer.event]), stranger: new Set(), till: new Set([order.event]) });
 });
 
 it('keeps out the pages of other sites', async () => {

@@ -7,14 +7,15 @@ import type { Waiter } from '../waiter.ts';
 
 const SEATS = 4;
 
-/** By its code. At a table the wizard asks for the seat. */
+/** By its code. Of a table's order, the wizard asks for the seat: also at the counter, where one may be taken up after a kill. */
 export async function orderDish(waiter: Waiter): Promise<void> {
   const { page, dice, evening } = waiter;
   const { code, name } = evening.books.orders.newDish(waiter.login);
   await field(page, 'Item code').fill(code);
   await field(page, 'Item code').press('Enter');
-  if (!evening.atCounter) {
-    await expect(button(dialog(page), 'Finish')).toBeVisible();
+  const seatQuestion = button(dialog(page), 'Finish');
+  await expect(line(page, name).or(seatQuestion).first()).toBeVisible();
+  if (await seatQuestion.isVisible()) {
     await typeOnKeypad(page, String(1 + dice.below(SEATS)));
     await dialogsClosed(page);
   }

@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { firstValueFrom, map, Subject } from 'rxjs';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { AppEnvironment } from '../app-environment.ts';
 import { EventBus } from '../event-bus.ts';
@@ -34,8 +35,9 @@ export abstract class BackOfficeClient {
   private readonly tokenInterceptor = inject(TokenInterceptor);
 
   private told = { failed: 0, until: 0 };
+  private readonly answers = new Subject<void>();
 
-  /** Milliseconds for one attempt. */
+  /** Milliseconds for one attempt; for a ping, until the next one goes out beside it. */
   readonly timeouts = { call: 100_000, ping: 2500 };
 
   get apiUrl(): string {
@@ -77,7 +79,7 @@ export abstract class BackOfficeClient {
     return this.post(url, { ...data }, options);
   }
 
-  /** `status` 200 means that the back office is reachable. */
+  /** `status` 200 means that the back office is reachable: it has answered this, or anything else meanwhile. */
   async doPing(): Promise<{ status: number | string; statusCode?: number }> {
     if (AppUpdateInfo.hasForceUpdate()) {
       this.eventListener.publish('app:update-info', AppUpdateInfo.getUpdateInfo());
@@ -90,12 +92,16 @@ export abstract class BackOfficeClient {
       userunkid: this.storage.read('userSetting')?.userunkid ?? NOT_SIGNED_IN,
       appSetting: this.storage.read('appSetting') ?? NOT_SIGNED_IN,
     };
-    return withAttempts(() => this.post(url, body, {}, this.timeouts.ping));
+    const ping = (timeoutMs: number) => this.post<{ status: number }>(url, body, {}, timeoutMs);
+    const otherAnswer = firstValueFrom(this.answers.pipe(map(() => ({ status: 200 }))));
+    return Promise.race([firstAnswer(ping, this.timeouts.ping), otherAnswer]);
   }
 
   protected async request<R>(request: HttpRequest): Promise<R> {
     try {
-      return (await this.tokenInterceptor.intercept(request, send)).body as R;
+      const { body } = await this.tokenInterceptor.intercept(request, send);
+      if (request.url.startsWith(this.apiUrl)) this.answers.next();
+      return body as R;
     } catch (error) {
       this.APIErrorHandler(error);
       throw error;
@@ -143,7 +149,10 @@ export abstract class BackOfficeClient {
   }
 }
 
-/** Tries again only when the server gave no answer at all. */
+/** The server gave no answer at all. */
+const isSilence = (error: unknown): boolean => error instanceof RequestError && !error.status;
+
+/** Tries again only after silence. */
 async function withAttempts<R>(
   attempt: (failed: number) => Promise<R>,
   onNoAnswer?: (failed: number) => void,
@@ -152,12 +161,30 @@ async function withAttempts<R>(
     try {
       return await attempt(failed);
     } catch (error) {
-      if (!(error instanceof RequestError) || error.status !== 0) throw error;
+      if (!isSilence(error)) throw error;
       failed++;
       onNoAnswer?.(failed);
       if (failed === ATTEMPTS) throw error;
     }
   }
+}
+
+/**
+ * Asks again when an attempt has failed or takes long. A late answer still counts, until all are given up together:
+ * a slow line is no dead one.
+ */
+async function firstAnswer<R>(
+  attempt: (timeoutMs: number) => Promise<R>,
+  patienceMs: number,
+  left = ATTEMPTS,
+): Promise<R> {
+  const answer = attempt(left * patienceMs);
+  if (left === 1) return answer;
+  const failed = answer.then(() => false, isSilence);
+  const late = new Promise<boolean>((resolve) => setTimeout(resolve, patienceMs, true));
+  if (!(await Promise.race([failed, late]))) return answer;
+  const answers = [answer, firstAnswer(attempt, patienceMs, left - 1)];
+  return Promise.any(answers).catch(() => Promise.race(answers));
 }
 
 function cacheBreaker(): string {

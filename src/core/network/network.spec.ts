@@ -5,6 +5,8 @@ import { signIn } from '../../testing/sign-in.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { allClosed, pause } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ApiService } from '../api/api.service.ts';
+import { tunnel } from '../api/request-body.ts';
 import { EventBus } from '../event-bus.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { OrderSyncService } from '../sync/order-sync.service.ts';
@@ -63,6 +65,20 @@ describe('NetworkStatusService', () => {
     await internet.pingServer();
     expect(internet.online).toBe(online);
     expect(await pings()).toHaveLength(3);
+  });
+
+  it.each([
+    ['pings that are answered late', 400, undefined],
+    ['an order that is answered while no ping is', 60_000, 300],
+  ])('does not take a slow line for a dead one: %s', async (_, ping, request) => {
+    const API = TestBed.inject(ApiService);
+    API.timeouts.ping = 200;
+    await demo('faults', { path: '/torv', kind: 'delay', ms: ping, times: 9 });
+    await demo('faults', { path: 'order/get', kind: 'delay', ms: request });
+    const answer = request && API.doPost(tunnel('order/get', {}));
+    await internet.pingServer();
+    expect(internet.online).toBe(true);
+    await answer;
   });
 
   it('believes a failed ping rather than the network card', async () => {

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, viewChildren } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { isUnanswered } from '../../core/api/refusal.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -30,6 +31,8 @@ export class ChangePasswordComponent extends Dialog<never> {
 
   protected readonly limits = PASSWORD;
   protected readonly form = { oldPassword: '', newPassword: '', confirmPassword: '' };
+  /** An attempt got no answer: should the old password be refused now, that has replaced it. */
+  private isPerhapsChanged = false;
 
   protected async save(): Promise<void> {
     const { oldPassword, newPassword, confirmPassword } = this.form;
@@ -43,18 +46,23 @@ export class ChangePasswordComponent extends Dialog<never> {
       await this.change(oldPassword, newPassword);
     } catch (error) {
       if (!(error instanceof RequestError)) throw error;
-      this.zqAlert.showNotification(text('front_common.lbl_opsomethingwrong'));
+      this.isPerhapsChanged ||= isUnanswered(error);
+      this.tellRefused();
       this.databaseService.logIt('ERROR', error, 'CHANGEPASSWORD');
     }
   }
 
   private async change(oldpass: string, newpass: string): Promise<void> {
     const { msg, encPass } = await this.loader.during(() => this.auth.updatePassword({ oldpass, newpass }));
-    if (msg !== 'Success')
-      return this.zqAlert.showNotification(msg || text('front_common.lbl_opsomethingwrong'));
+    if (msg !== 'Success') return this.tellRefused(msg);
     this.storage.addAll({ encPass });
     this.close();
     this.zqAlert.showNotification(text('front_common.lbl_editpasswordsuccess'));
+  }
+
+  private tellRefused(reason?: string): void {
+    const message = this.isPerhapsChanged ? text('common.lbl_password_perhaps_changed') : reason;
+    this.zqAlert.showNotification(message || text('front_common.lbl_opsomethingwrong'));
   }
 
   private warn(message: TextKey): void {

@@ -55,6 +55,10 @@ it('stays after a refusal and a failure; then the new password signs in and the 
   await expect.poll(notice).toBe(text('front_common.lbl_opsomethingwrong'));
   expect(storage.get('encPass')).toBe(encPass);
 
+  await demo('faults', { path: 'user/passwordChange', kind: 'lose-request' });
+  await button(text('common.lbl_update')).click();
+  await expect.poll(notice).toBe(text('common.lbl_password_perhaps_changed'));
+
   await button(text('common.lbl_update')).click();
   await allClosed();
   expect(storage.get('encPass')).not.toBe(encPass);

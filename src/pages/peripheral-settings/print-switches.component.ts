@@ -70,12 +70,12 @@ export class PrintSwitchesComponent {
   }
 
   protected async save(): Promise<void> {
-    const switches = ROWS.flatMap((row) => row.switches).map(({ name }) => [name, this.isOn(name)] as const);
+    const switches = ROWS.flatMap((row) => row.switches);
     await this.failures.attempt(async () => {
-      await this.terminalDevices.savePrintSettings({
+      await this.terminalDevices.savePrintSettings(() => ({
         logo_path: this.selectedImagePath,
-        ...Object.fromEntries(switches),
-      });
+        ...Object.fromEntries(switches.map(({ name }) => [name, this.isOn(name)])),
+      }));
       this.zqAlert.showNotification('Successfully Saved!!');
     });
   }

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { within } from './within.ts';
 
 export interface PairedDevice {
   /** Its address. */
@@ -19,6 +20,14 @@ interface SerialPlugin {
 }
 
 const SERIAL_PORT = '00001101-0000-1000-8000-00805F9B34FB';
+const PATIENCE_MS = 30_000;
+
+/** The plugin never called back. Asked again at once, it would keep the jobs behind waiting as long. */
+export class NoAnswer extends Error {
+  constructor() {
+    super('gives no answer');
+  }
+}
 
 /** The phone's serial link to paired devices. Anywhere else every call rejects. */
 @Injectable({ providedIn: 'root' })
@@ -47,10 +56,13 @@ export class BluetoothSerial {
   }
 }
 
-function ask<T>(call: (plugin: SerialPlugin, answers: Answers<T>) => void): Promise<T> {
+async function ask<T>(call: (plugin: SerialPlugin, answers: Answers<T>) => void): Promise<T> {
   const plugin = (globalThis as { bluetoothClassicSerial?: SerialPlugin }).bluetoothClassicSerial;
-  return new Promise<T>((resolve, reject) => {
-    if (plugin) call(plugin, [resolve, (reason) => reject(new Error(String(reason)))]);
-    else reject(new Error('This device has no Bluetooth link.'));
+  if (!plugin) throw new Error('This device has no Bluetooth link.');
+  const answer = new Promise<{ result: T }>((resolve, reject) => {
+    call(plugin, [(result) => resolve({ result }), (reason) => reject(new Error(String(reason)))]);
   });
+  const inTime = await within(PATIENCE_MS, answer);
+  if (!inTime) throw new NoAnswer();
+  return inTime.result;
 }

@@ -80,7 +80,7 @@ it("a saved device list keeps the menu's layout and the switches, and stands eve
   const { terminalunkid } = common.getTerminalConfig();
   await TestBed.inject(OutletSetup).saveMenuDisplayConfig({ column: 4 });
   await demo('faults', { path: 'terminalapp/getTerminal', kind: 'reply' });
-  await terminal.savePrintSettings({ printonsave_dinein: false, printonvoid_dinein: true });
+  await terminal.savePrintSettings(() => ({ printonsave_dinein: false, printonvoid_dinein: true }));
   const templates = storage.read('APP_printingtemplates');
   const devices = [{ devicetype: 'KOTPRINTER', kottemplate: '12' }];
 
@@ -122,7 +122,7 @@ it("the shell's print server is started, and gets a message with every page", ()
   ]);
 });
 
-it('changes and removes the device that was chosen, wherever another tab has moved it to', async () => {
+it('changes and removes the device that was chosen, whatever another tab or terminal has changed since', async () => {
   const terminal = TestBed.inject(TerminalDevices);
   const printer = (devicename: string) => ({ devicetype: 'MINIREPORT', devicename });
   await terminal.saveDevices(['Bar', 'Terrace', 'Kitchen'].map(printer));
@@ -132,7 +132,10 @@ it('changes and removes the device that was chosen, wherever another tab has mov
 
   await terminal.change(terrace, printer('Garden'));
   expect(names()).toEqual(['Garden', 'Kitchen']);
+  const { terminalunkid } = common.getTerminalConfig();
+  const elsewhere = { devicelist: ['Garden', 'Kitchen', 'Cellar'].map(printer) };
+  await demo('table/terminal', { where: { terminalunkid }, set: elsewhere });
   await expect(terminal.change(terrace)).rejects.toThrow('changed or deleted in another tab');
   await terminal.change(kitchen);
-  expect(names()).toEqual(['Garden']);
+  expect(names()).toEqual(['Garden', 'Cellar']);
 });

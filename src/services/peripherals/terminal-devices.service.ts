@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
+import { entriesOf, OwnTerminal } from '../../core/device/own-terminal.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import type { TerminalPrintSettings, TerminalRow } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -21,6 +22,7 @@ const PRINT_SETTING = /^(print(onsave|guestcheck|onsettle|onvoid)_|logo_path$)/;
 export class TerminalDevices {
   private readonly storage = inject(StorageService);
   private readonly peripheralService = inject(PeripheralService);
+  private readonly ownTerminal = inject(OwnTerminal);
   private readonly log = new Failures('PERIPHERAL').log;
   private readonly common = new Common();
 
@@ -38,8 +40,9 @@ export class TerminalDevices {
 
   /** Puts `device` in the place of `old`, adds it when there is no old one, or removes the old one. */
   async change(old?: PeripheralDevice, device?: PeripheralDevice): Promise<boolean> {
+    await this.catchUp();
     const devices = [...this.devices];
-    // Another tab may have changed the list since this device was chosen from it.
+    // It may have been changed since it was chosen from the list.
     const place = old ? devices.findIndex((other) => isSame(other, old)) : devices.length;
     if (place < 0) throw new Refusal(text('terminal.lbl_device_changed'));
     devices.splice(place, 1, ...(device ? [device] : []));
@@ -48,17 +51,13 @@ export class TerminalDevices {
 
   /** False when the list is saved, but its templates couldn't be fetched. */
   async saveDevices(devices: PeripheralDevice[]): Promise<boolean> {
-    const jsondata = JSON.stringify(await this.send(devices, this.printSettings));
-    this.storage.add('APP_terminalMapping', devices);
-    this.changeTerminal({ jsondata });
-
-    const ids = templateIds(devices);
-    const templates = ids.length ? await this.peripheralService.checkTemplate(ids).catch(this.log) : {};
-    if (templates) this.storage.add('APP_printingtemplates', templates);
-    return !!templates;
+    return this.keep(await this.send(devices, this.printSettings));
   }
 
-  async savePrintSettings(settings: TerminalPrintSettings): Promise<void> {
+  /** `change` makes the new settings when `printSettings` are up to date. */
+  async savePrintSettings(change: () => TerminalPrintSettings): Promise<void> {
+    await this.catchUp();
+    const settings = change();
     await this.send(this.devices, settings);
     // Should the fetch fail, the next device save mustn't send the old ones.
     this.storePrintSettings(JSON.stringify([settings]));
@@ -82,12 +81,28 @@ export class TerminalDevices {
     return undefined;
   }
 
+  private async catchUp(): Promise<void> {
+    const row = await this.ownTerminal.read();
+    if (row.commonsetting) this.storePrintSettings(row.commonsetting);
+    const entries = entriesOf(row);
+    if (!isSame(entries, entriesOf(this.common.getTerminalConfig()))) await this.keep(entries);
+  }
+
+  /** False when the templates couldn't be fetched. */
+  private async keep(entries: object[]): Promise<boolean> {
+    const devices = entries.filter((entry): entry is PeripheralDevice => 'devicetype' in entry);
+    this.storage.add('APP_terminalMapping', devices);
+    this.changeTerminal({ jsondata: JSON.stringify(entries) });
+
+    const ids = templateIds(devices);
+    const templates = ids.length ? await this.peripheralService.checkTemplate(ids).catch(this.log) : {};
+    if (templates) this.storage.add('APP_printingtemplates', templates);
+    return !!templates;
+  }
+
   /** Gives the list as it was sent: with the order screen's layout, which the terminal's row keeps in it. */
   private async send(devices: PeripheralDevice[], settings: TerminalPrintSettings): Promise<object[]> {
-    const entries = parseJson<(object | null)[]>(this.common.getTerminalConfig().jsondata);
-    const layout = Array.isArray(entries)
-      ? entries.find((entry) => entry && 'displaySetting' in entry)
-      : null;
+    const layout = entriesOf(this.common.getTerminalConfig()).find((entry) => 'displaySetting' in entry);
     const devicelist = layout ? [...devices, layout] : devices;
     await this.peripheralService.printerTypeConnectionUpdate({
       deviceid: this.deviceid,
@@ -113,4 +128,4 @@ export class TerminalDevices {
   }
 }
 
-const isSame = (a: PeripheralDevice, b: PeripheralDevice): boolean => JSON.stringify(a) === JSON.stringify(b);
+const isSame = (a: object, b: object): boolean => JSON.stringify(a) === JSON.stringify(b);

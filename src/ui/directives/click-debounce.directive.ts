@@ -13,9 +13,9 @@ export class ClickDebounceDirective {
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const guard = (event: Event) => {
-      const now = performance.now();
-      if (now - this.lastPress >= PAUSE_MS) {
-        this.lastPress = now;
+      // Not the clock: a busy device may deal with the second one late.
+      if (event.timeStamp - this.lastPress >= PAUSE_MS) {
+        this.lastPress = event.timeStamp;
         return;
       }
       event.preventDefault();

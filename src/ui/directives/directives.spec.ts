@@ -44,6 +44,8 @@ describe('a restricted field', () => {
     ['float', '12.5.x1', '12.51'],
     ['float', '1.5{Control>}a{/Control}.7', '.7'],
     ['float', `${'1'.repeat(20)}{Backspace}2`, `${'1'.repeat(18)}2`],
+    ['float', '٤٧٫٥', '47.5'],
+    ['integer', '４７', '47'],
     ['percentage', '1001', '100'],
     ['percentage', '12.345', '12.34'],
     ['noSpecialChars', '#a #1?é', '#a 1?é'],
@@ -93,6 +95,7 @@ describe('a restricted field', () => {
 
   it.each([
     ['', ' 7.25\n', '7.25'],
+    ['', '１５０', '150'],
     ['1.5', '.2', '1.5'],
     ['1.5', '2', '1.52'],
   ])('that holds "%s" makes of it with a pasted "%s": %s', (value, pasted, expected) => {
@@ -135,14 +138,13 @@ it('selects the text of the field that gets the focus, and leaves the focus to a
 });
 
 describe('clicks', () => {
-  afterEach(() => vi.useRealTimers());
-
   it('on a guarded button count once in 700 ms, and that one still submits', () => {
-    vi.useFakeTimers({ toFake: ['performance'] });
     const { root, heard } = show();
-    for (const pause of [0, 699, 1]) {
-      vi.advanceTimersByTime(pause);
-      root.querySelector('span')!.click();
+    for (const timeStamp of [0, 699, 700]) {
+      const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+      root
+        .querySelector('span')!
+        .dispatchEvent(Object.defineProperty(click, 'timeStamp', { value: timeStamp }));
     }
     expect(heard).toEqual(['press', 'submit', 'press', 'submit']);
   });

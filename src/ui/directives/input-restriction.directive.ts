@@ -1,4 +1,5 @@
 import { Directive, inject, Input } from '@angular/core';
+import { asNumberText } from '../../core/digit-scripts.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import type { Numeric } from '../../core/records/values.ts';
 import {
@@ -12,7 +13,8 @@ import {
 
 /**
  * Lets only some characters into a text field, or into the one inside the element. Keys that type
- * nothing (arrows, Tab, shortcuts) always pass. An amount's text always has a point, also where a decimal comma is typed.
+ * nothing (arrows, Tab, shortcuts) always pass. A number's text always has the digits 0 to 9, and a point where a decimal
+ * comma is typed.
  */
 @Directive({
   selector: '[appInputRestriction]',
@@ -20,6 +22,7 @@ import {
     '(keydown)': 'onKey($event)',
     '(beforeinput)': 'onInput($event)',
     '(paste)': 'onPaste($event)',
+    '(compositionend)': 'onComposed($event)',
   },
 })
 export class InputRestrictionDirective {
@@ -40,26 +43,50 @@ export class InputRestrictionDirective {
 
   protected onPaste(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text/plain') ?? '';
-    const meant = this.withPoint(isNumberMode(this.appInputRestriction) ? text.trim() : text);
+    const meant = this.meantBy(isNumberMode(this.appInputRestriction) ? text.trim() : text);
     const { before, after } = aroundSelection(fieldOf(event));
     const fits = fitsDecimals(before + meant + after, Number(this.decimals));
     if (!fits || !acceptsPaste(this.appInputRestriction, meant, before, after)) event.preventDefault();
     else if (meant !== text) insertInstead(event, meant);
   }
 
+  /** What an input method has put together comes unasked: of a number, what can be typed in one stays. */
+  protected onComposed(event: CompositionEvent): void {
+    const field = fieldOf(event);
+    const end = field?.selectionStart;
+    if (!field || !end || !isNumberMode(this.appInputRestriction)) return;
+    const start = end - event.data.length;
+    const { before, after } = aroundSelection(field);
+    const kept = [...event.data].reduce((text, character) => {
+      const meant = this.meantBy(character);
+      return this.accepts(meant, before.slice(0, start) + text, after) ? text + meant : text;
+    }, '');
+    if (kept === field.value.slice(start, end)) return;
+    field.setSelectionRange(start, end);
+    insertInstead(event, kept);
+  }
+
   private admit(event: Event, character: string): void {
     const field = fieldOf(event);
     if (!field) return;
     const { before, after } = aroundSelection(field);
-    const meant = this.withPoint(character);
-    const fits = fitsDecimals(before + meant + after, Number(this.decimals));
-    if (!fits || !acceptsCharacter(this.appInputRestriction, meant, before, after)) event.preventDefault();
+    const meant = this.meantBy(character);
+    if (!this.accepts(meant, before, after)) event.preventDefault();
     else if (meant !== character) insertInstead(event, meant);
     // The digit replaces a number that begins with zero.
     else if (this.appInputRestriction === 'integer' && field.value.startsWith('0')) field.select();
   }
 
-  private withPoint(text: string): string {
+  private accepts(character: string, before: string, after: string): boolean {
+    return (
+      fitsDecimals(before + character + after, Number(this.decimals)) &&
+      acceptsCharacter(this.appInputRestriction, character, before, after)
+    );
+  }
+
+  private meantBy(typed: string): string {
+    if (!isNumberMode(this.appInputRestriction)) return typed;
+    const text = asNumberText(typed);
     if (!text.includes(',')) return text;
     const symbol = this.storage.read('companySetting')?.decimalSymbol;
     return commaIsPoint(this.appInputRestriction, symbol, navigator.language) ? text.replace(',', '.') : text;

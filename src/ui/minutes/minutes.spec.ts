@@ -22,11 +22,11 @@ describe('the range timer', () => {
       ['200', 'Enter delivery time between 15 to 180'],
       ['', 'Please select delivery time'],
     ]) {
-      await page.getByRole('spinbutton').fill(typed);
+      await page.getByRole('textbox').fill(typed);
       await button('Save').click();
       await readWarning(warning);
     }
-    await page.getByRole('spinbutton').fill('17');
+    await page.getByRole('textbox').fill('17');
     await button('Save').click();
     expect(await minutes).toBe('17');
   });
@@ -35,7 +35,7 @@ describe('the range timer', () => {
     const minutes = open();
     await shown('range-timer');
     await userEvent.keyboard('{Tab}{ArrowRight}');
-    await expect.element(page.getByRole('spinbutton')).toHaveValue(45);
+    await expect.element(page.getByRole('textbox')).toHaveValue('45');
     await button('Save').click();
     expect(await minutes).toBe(45);
   });

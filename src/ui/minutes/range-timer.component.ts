@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import { IonButton } from '@ionic/angular/ion-button';
 import { escapeHtml } from '../../core/html.ts';
 import { AlertService } from '../alert/alert.service.ts';
+import { InputRestrictionDirective } from '../directives/input-restriction.directive.ts';
 import { SelectTextDirective } from '../directives/select-text.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
@@ -9,7 +10,7 @@ import { Dialog } from '../modal/dialog.ts';
 /** Minutes by a slider that moves in steps, or typed to the minute. Parameters that are 0 take their default. */
 @Component({
   selector: 'range-timer',
-  imports: [DialogHeaderComponent, IonButton, SelectTextDirective],
+  imports: [DialogHeaderComponent, InputRestrictionDirective, IonButton, SelectTextDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   template: `
@@ -19,7 +20,9 @@ import { Dialog } from '../modal/dialog.ts';
         #field
         selectText
         class="entry"
-        type="number"
+        inputmode="numeric"
+        appInputRestriction="integer"
+        autocomplete="off"
         placeholder="Time"
         aria-label="Time"
         data-autofocus="desk"

@@ -187,6 +187,25 @@ describe('a double tap', () => {
     expect(answers).toEqual([true, false]);
   });
 
+  it('nor does it on a slow device, which deals with its second half when the question is there', async () => {
+    const start = performance.now();
+    const tap = (element: Element, after: number) => {
+      const click = new MouseEvent('click', { bubbles: true, composed: true, cancelable: true, detail: 1 });
+      element.dispatchEvent(Object.defineProperty(click, 'timeStamp', { value: start + after }));
+    };
+    const answer = new Promise((resolve) => {
+      opener.onclick = () => resolve(zqAlert.askConfirmation(QUESTION));
+    });
+    tap(opener, 0);
+    await shown('alert-modal');
+    await vi.waitUntil(() => !document.querySelector('.tap-shield'));
+    tap(button('Yes').element(), 150);
+    await pause(300);
+    await shown('alert-modal');
+    tap(button('Yes').element(), 400);
+    expect(await answer).toBe(true);
+  });
+
   it('nor does an Enter key that is held down', async () => {
     void outcome(zqAlert.askConfirmation(QUESTION));
     await shown('alert-modal');

@@ -4,12 +4,18 @@ const DOUBLE_TAP_MS = 350;
 /** How far a finger strays between the two halves of a double tap, in px. */
 const DOUBLE_TAP_REACH = 24;
 
-interface Tap {
+interface Place {
   x: number;
   y: number;
+}
+
+/** Its time is the finger's, not that at which a busy device got round to it. */
+interface Tap extends Place {
   time: number;
   isSecond: boolean;
 }
+
+const isReachedFrom = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y) <= DOUBLE_TAP_REACH;
 
 /** An invisible element that takes taps and leaves the focus where it is. */
 export function createShield(className: string): HTMLElement {
@@ -29,6 +35,8 @@ export function overlayRoot(): Element {
 export class TapGuard {
   private readonly zone = inject(NgZone);
   private last?: Tap;
+  /** Where something has come under the finger, and until when taps aren't meant for that. */
+  private covered?: Place & { until: number };
 
   constructor() {
     const note = (event: MouseEvent) => this.note(event);
@@ -40,7 +48,8 @@ export class TapGuard {
   coverLastTap(): void {
     if (!this.last) return;
     const { x, y, time } = this.last;
-    const remaining = time + DOUBLE_TAP_MS - performance.now();
+    this.covered = { x, y, until: time + DOUBLE_TAP_MS };
+    const remaining = this.covered.until - performance.now();
     if (remaining <= 0) return;
     this.zone.runOutsideAngular(() => {
       const shield = createShield('tap-shield');
@@ -56,12 +65,16 @@ export class TapGuard {
     return !!this.last?.isSecond && this.last.time <= time;
   }
 
-  private note({ clientX: x, clientY: y, detail }: MouseEvent): void {
-    const { last } = this;
-    const time = performance.now();
-    const isSecond =
-      !!last && time - last.time < DOUBLE_TAP_MS && Math.hypot(x - last.x, y - last.y) <= DOUBLE_TAP_REACH;
+  private note(event: MouseEvent): void {
+    const { last, covered } = this;
+    const { clientX: x, clientY: y, timeStamp: time, detail } = event;
     // A click made by the keyboard has no place.
-    this.last = detail ? { x, y, time, isSecond } : undefined;
+    if (!detail) return void (this.last = undefined);
+    const isSecond = !!last && time - last.time < DOUBLE_TAP_MS && isReachedFrom(last, { x, y });
+    this.last = { x, y, time, isSecond };
+    // The shield goes by the clock: on a slow device the tap may be dealt with after it has gone.
+    if (!covered || time >= covered.until || !isReachedFrom(covered, { x, y })) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
   }
 }

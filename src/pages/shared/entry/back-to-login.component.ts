@@ -1,5 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { AuthService } from '../../../services/session/auth.service.ts';
+import { StartUpService } from '../../../shell/session/start-up.service.ts';
 import { EntryService } from './entry.service.ts';
 
 @Component({
@@ -7,12 +9,19 @@ import { EntryService } from './entry.service.ts';
   imports: [IonButton],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
-    <ion-button expand="block" [fill]="fill" (click)="entryService.backToLogin()">Back To Login</ion-button>
+    <ion-button expand="block" [fill]="fill" (click)="leave()">Back To Login</ion-button>
   `,
 })
 export class BackToLoginComponent {
   /** "solid" where it is the only thing left to do. */
   @Input() fill: 'clear' | 'solid' = 'clear';
 
-  protected readonly entryService = inject(EntryService);
+  private readonly entryService = inject(EntryService);
+  private readonly auth = inject(AuthService);
+  private readonly startUpService = inject(StartUpService);
+
+  /** A session that runs goes on: an old link may be opened beside it. */
+  protected leave(): Promise<void> {
+    return this.auth.checkForSession() ? this.startUpService.redirectUser() : this.entryService.backToLogin();
+  }
 }

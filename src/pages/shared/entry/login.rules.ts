@@ -82,7 +82,6 @@ export function shiftOf(shift: ShiftData | undefined, privileges: string[]): Shi
   return {
     ...shift,
     isNewShift: !running,
-    viewOnlyDetail: running,
     viewShiftBal: privileges.includes(Privilege.viewShiftBalance),
     canPrintShiftReports: privileges.includes(Privilege.printShiftReports),
   };
