@@ -14,7 +14,14 @@ import { BusyScreen, UserMessages } from './core/ports.ts';
 import { PendingPostings } from './core/sync/pending-postings.ts';
 import { FiscalVouchers } from './core/sync/fiscal-vouchers.ts';
 import { ItemDialogs } from './order/items/item-dialogs.ts';
-import { CardRefunds, GuestChannel, OrderPrinter, OutletChannel, SettlementDialog } from './order/ports.ts';
+import {
+  CardRefunds,
+  FiscalPrinters,
+  GuestChannel,
+  OrderPrinter,
+  OutletChannel,
+  SettlementDialog,
+} from './order/ports.ts';
 import { LazyItemDialogs } from './pages/lazy-item-dialogs.ts';
 import { OrderDetails } from './services/online-orders/order-details.ts';
 import { ReprintDialog } from './services/order-actions/reprint-dialog.ts';
@@ -57,8 +64,9 @@ export const appProviders: (Provider | EnvironmentProviders)[] = [
     CardRefunds,
     async () => (await import('./services/settlement/payment-gateway.service.ts')).PaymentGatewayService,
   ),
+  provideLater(FiscalVouchers, async () => (await import('./order/roads/fiscal-step.ts')).FiscalStep),
   provideLater(
-    FiscalVouchers,
+    FiscalPrinters,
     async () => (await import('./services/settlement/fiscal-printer.service.ts')).FiscalPrinterService,
   ),
   provideLater(

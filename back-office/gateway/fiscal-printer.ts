@@ -18,7 +18,8 @@ function createDevice(): Server {
   return createServer((request, response) => {
     void text(request).then((body) => {
       const { id } = fiscalJournal.add({ time: dateTimeText(), command: asFields(parsed(body)) });
-      const Message = JSON.stringify({ DocumentNo: id, ControlCode: `CC-${id}`, Printed: true });
+      const Invoice = { DocumentNo: id, ControlCode: `CC-${id}`, QRCode: `https://tax.example/${id}` };
+      const Message = `TevinTims_Fiscal${JSON.stringify({ Invoice })}`;
       response.writeHead(200, { 'access-control-allow-origin': '*' });
       response.end(JSON.stringify({ AcknowledgmentNo: `ACK-${id}`, Message }));
     }, console.error);

@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { OrderHeader } from '../../src/order/engine/order-record.ts';
 import { audit } from '../company/tables.ts';
 import { dateTimeText } from '../core/clock.ts';
 import { type ControlCall, controls } from '../core/controls.ts';
@@ -8,7 +7,7 @@ import { html } from '../core/files.ts';
 import { type Call, paths, refuse } from '../core/paths.ts';
 import { transaction } from '../core/store.ts';
 import { asFields, asText, parsed } from '../core/values.ts';
-import { changeFolio } from '../orders/store-folio.ts';
+import { noteInHeader } from '../orders/header.ts';
 import { folios } from '../orders/tables.ts';
 import { switchOff, switchOn } from './fiscal-printer.ts';
 import { refund } from './refunds.ts';
@@ -23,11 +22,6 @@ function refundPayment(call: Call): void {
   const payment = folio?.paymentdata.find((line) => String(line.hash_code) === asText(info['hash_code']));
   if (!folio || !payment) refuse('The gateway does not know this payment.');
   if (!refund(folio, payment, call.user.userunkid)) refuse('This payment has already been refunded.');
-}
-
-function noteInHeader(call: Call, fields: Partial<OrderHeader> & { AckNo?: string }): void {
-  const folio = folios.get(call.text('foliounkid')) ?? refuse('The back office does not know this order.');
-  changeFolio(folio, ({ guestdata }) => Object.assign(guestdata, fields));
 }
 
 /** What the guest would do on the page of that sale, or of the newest one that is open. */
@@ -70,9 +64,12 @@ paths({
   },
 
   'fiscal/saveFiscalResponse': {
-    run: (call) => noteInHeader(call, { FISCAL: asText(parsed(call.args['fiscal_info'])) }),
+    run: (call) =>
+      noteInHeader(call.text('foliounkid'), { FISCAL: asText(parsed(call.args['fiscal_info'])) }),
   },
-  'frontservice/saveAcknowledgementNo': { run: (call) => noteInHeader(call, { AckNo: call.text('AckNo') }) },
+  'frontservice/saveAcknowledgementNo': {
+    run: (call) => noteInHeader(call.text('foliounkid'), { AckNo: call.text('AckNo') }),
+  },
 });
 
 controls({

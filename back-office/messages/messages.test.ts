@@ -24,10 +24,15 @@ it('addresses guest messages from their order', async () => {
   ]);
 });
 
-it('reports an e-invoice only with its receipt number, and its cancellation', async () => {
-  expect(await send('sendportaldata', { guestdata: {} })).toMatchObject({ status: 'error' });
-  const invoice = await send('sendportaldata', { guestdata: { receiptno: 'R7', gstin_number: 'GB1' } });
+it('reports an e-invoice only with its receipt number, keeps the answer, and cancels it', async () => {
+  const [{ foliounkid }] = await terminal.demo('table/folio');
+  expect(await send('sendportaldata', { guestdata: { foliounkid } })).toMatchObject({ status: 'error' });
+  const guestdata = { foliounkid, receiptno: 'R7', gstin_number: 'GB1' };
+  const invoice = await send('sendportaldata', { guestdata });
   expect(invoice).toMatchObject({ result: 'R7', data: { status: 'success' } });
+  const FISCAL = { irn: expect.stringMatching(/^.{64}$/) as string };
+  const stored = await terminal.demo(`table/folio?foliounkid=${String(foliounkid)}`);
+  expect(stored).toMatchObject([{ guestdata: { FISCAL } }]);
   await send('docancelirn', { foliounkids: ['5', '6'] });
   expect(await terminal.demo('outbox')).toMatchObject([
     { text: 'Receipt R7 for GB1' },

@@ -1,6 +1,8 @@
+import { createHash } from 'node:crypto';
 import { sendMessage } from '../company/tables.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asFields, asList, asText } from '../core/values.ts';
+import { noteInHeader } from '../orders/header.ts';
 import { folios } from '../orders/tables.ts';
 
 /** Each entry is a template with its filled text in `request`; the guest's address is in its order. */
@@ -27,6 +29,9 @@ function reportInvoice(call: Call): object {
   const header = asFields(call.args['guestdata']);
   const receipt = asText(header['receiptno']) || refuse('An e-invoice needs a receipt number.');
   toPortal('Invoice', `Receipt ${receipt} for ${asText(header['gstin_number'])}`);
+  const foliounkid = asText(header['foliounkid']);
+  const irn = createHash('sha256').update(`${foliounkid} ${receipt}`).digest('hex');
+  noteInHeader(foliounkid, { FISCAL: { irn, signedQRCode: `https://tax.example/${irn}` } });
   return { result: receipt, data: { status: 'success' } };
 }
 

@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isOn } from '../../src/order/engine/amounts.ts';
+import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
 import type { OrderHeader, OrderRecord } from '../../src/order/engine/order-record.ts';
+import { withAddedLines } from '../../src/services/online-orders/contactless.rules.ts';
 import { paymentTypes } from '../catalog/tables.ts';
 import { outlets, type Outlet } from '../company/tables.ts';
 import { controls } from '../core/controls.ts';
@@ -11,8 +13,10 @@ import { nextId } from '../core/store.ts';
 import { asFields, asText, type Fields, parsed } from '../core/values.ts';
 import { floors } from '../floor/tables.ts';
 import { stays } from '../hotel/tables.ts';
+import { serverMaster } from '../orders/master.ts';
 import { deviceCopy, folios } from '../orders/tables.ts';
 import { addItems, dishesOf, openOrder } from './outside-orders.ts';
+import { accept } from './queue.ts';
 import { blockedDevices, queue } from './tables.ts';
 
 type Place = Partial<OrderHeader> & Pick<OrderHeader, 'ordertype' | 'type'>;
@@ -63,7 +67,10 @@ function runningOrder(device_UUID: string, outletunkid: string, place: Place): O
   return folio && deviceCopy(folio);
 }
 
-/** Puts a phone's order into the queue, and gives the message with which the phone announces it over the relay. */
+/**
+ * Puts a phone's order into the queue, and gives the message with which the phone announces it over the relay; or
+ * stores it at once, where no terminal has to confirm it, and gives its number.
+ */
 export function queueOrder(outlet: Outlet, args: Fields): object {
   const { outletunkid } = outlet;
   const device_UUID = asText(args['device']) || 'Guest phone';
@@ -85,9 +92,17 @@ export function queueOrder(outlet: Outlet, args: Fields): object {
   };
   const composer = openOrder(outlet, place.ordertype, { ...place, ...guest, contactless });
   const { order: taken } = addItems(composer, outlet, args['items']);
+  const tender = paymentTypes.all().find(({ paymenttype }) => paymenttype === 'Bank');
+  if (tender && args['paid']) composer.pay(tender);
   const running = runningOrder(device_UUID, outletunkid, place);
   const order = running ? { ...running, neworderdata: taken.orderdata } : taken;
-  queue.save({ cldorderqueueunkid, outletunkid, device_UUID, status: 'PENDING', order });
+  const row = queue.save({ cldorderqueueunkid, outletunkid, device_UUID, status: 'PENDING', order });
+  const { activateguestorderingmode, orderconfirmusingterminal } = outlet.outletconfiglist.other ?? {};
+  if (isOn(activateguestorderingmode) && !isOn(orderconfirmusingterminal)) {
+    const { userunkid } = taken.guestdata;
+    const merged = withAddedLines(order, new OrderItemModel(serverMaster(userunkid)));
+    return accept(row, merged, outlet, userunkid);
+  }
   const data = { queueunkid: cldorderqueueunkid, device_id: device_UUID, outletunkid, orderInfo: order };
   return { event: running ? 'updated_order' : 'new_order', data };
 }

@@ -4,7 +4,7 @@ import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { readOrder } from '../../src/order/engine/read-order.ts';
 import { stockOf } from '../catalog/look-ups.ts';
 import { products } from '../catalog/tables.ts';
-import { sendMessage } from '../company/tables.ts';
+import { type Outlet, sendMessage } from '../company/tables.ts';
 import { type Call, paths, refuse } from '../core/paths.ts';
 import { asFields } from '../core/values.ts';
 import { floors } from '../floor/tables.ts';
@@ -43,16 +43,16 @@ function countOrders(call: Call): object {
 }
 
 /** Whatever a phone claims, what is not stored yet costs what the menu says. */
-function pricedFromMenu(order: OrderRecord, call: Call): OrderRecord {
+function pricedFromMenu(order: OrderRecord, outlet: Outlet, userunkid: string): OrderRecord {
   order.orderdata = order.orderdata.map((line) => {
     if (line.foliodetailunkid) return line;
     const product = products.get(line.productunkid) ?? refuse(`${line.product_name} is not on the menu.`);
     const modifiers = line.modifier.map((modifier) => String(modifier.modifieritemtranunkid));
-    const [priced] = new OrderComposer(call.outlet, order.guestdata).add(product, line.quantity, modifiers)
-      .order.orderdata;
+    const [priced] = new OrderComposer(outlet, order.guestdata).add(product, line.quantity, modifiers).order
+      .orderdata;
     return { ...priced, remark: line.remark, pax: line.pax, hash_code: line.hash_code };
   });
-  new OrderTotalsCalculator(serverMaster(call.user.userunkid)).calculateOrderAmount(order);
+  new OrderTotalsCalculator(serverMaster(userunkid)).calculateOrderAmount(order);
   return order;
 }
 
@@ -69,12 +69,13 @@ function announce({ outlet, guestdata: { tableunkid } }: Folio): void {
   notifyTerminals('itemMenustock', { outletunkid: outlet, data: stockOf(outlet) });
 }
 
-function accept(row: QueueRow, call: Call): object {
+/** Makes an order of it, or adds to the one that the phone has running. */
+export function accept(row: QueueRow, sent: OrderRecord, outlet: Outlet, userunkid: string) {
   const running = folios.get(row.order.guestdata.foliounkid);
   if (running && running.state !== 'running') refuse('The order that the guest adds to is closed.');
-  const order = pricedFromMenu(readOrder(asFields(call.args['data'])), call);
+  const order = pricedFromMenu(sent, outlet, userunkid);
   const device = `queue ${row.cldorderqueueunkid}`;
-  const folio = saveOrder(order, { userunkid: call.user.userunkid, source: 'guest', device });
+  const folio = saveOrder(order, { userunkid, source: 'guest', device });
   const { foliounkid, guestdata } = folio;
   queue.save({ ...row, status: 'ACCEPTED', foliounkid });
   announce(folio);
@@ -95,7 +96,9 @@ function updateStatus(call: Call): object {
   const row = queue.get(call.text('queueunkid'));
   if (row?.status !== 'PENDING' || row.outletunkid !== call.outlet.outletunkid) refuse('');
   const outcome =
-    call.text('status') === 'ACCEPTED' ? accept(row, call) : reject(row, call.text('block') === '1');
+    call.text('status') === 'ACCEPTED'
+      ? accept(row, readOrder(asFields(call.args['data'])), call.outlet, call.user.userunkid)
+      : reject(row, call.text('block') === '1');
   return { fcm_reg_id: row.device_UUID, ...outcome };
 }
 

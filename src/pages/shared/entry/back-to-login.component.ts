@@ -15,13 +15,15 @@ import { EntryService } from './entry.service.ts';
 export class BackToLoginComponent {
   /** "solid" where it is the only thing left to do. */
   @Input() fill: 'clear' | 'solid' = 'clear';
+  /** The page came by a link, perhaps beside a running session, which then goes on. */
+  @Input() fromLink = false;
 
   private readonly entryService = inject(EntryService);
   private readonly auth = inject(AuthService);
   private readonly startUpService = inject(StartUpService);
 
-  /** A session that runs goes on: an old link may be opened beside it. */
   protected leave(): Promise<void> {
-    return this.auth.checkForSession() ? this.startUpService.redirectUser() : this.entryService.backToLogin();
+    const goesOn = this.fromLink && this.auth.checkForSession();
+    return goesOn ? this.startUpService.redirectUser() : this.entryService.backToLogin();
   }
 }
