@@ -27,6 +27,8 @@ async function middleOf(target: Locator): Promise<[number, number]> {
   return [x + width / 2, y + height / 2];
 }
 
+const LONG_NAME = 'Crispy calamari with lemon and wild garlic';
+
 const takesTap = (target: Locator) => target.tap({ trial: true, timeout: 1500 });
 
 test.use({ officeOptions: NO_HISTORY });
@@ -62,18 +64,23 @@ for (const [width, height] of [
   [768, 1024],
 ]) {
   test(`at ${width}x${height} tiles, buttons, the card and amounts are whole`, async ({ page, office }) => {
-    await office.demo('table/product', { where: { product_name: 'Crispy calamari' }, set: { price: '1500' } });
+    await office.demo('table/product', {
+      where: { product_name: 'Crispy calamari' },
+      set: { price: '1500', product_name: LONG_NAME, alternate_name: LONG_NAME },
+    });
     await page.setViewportSize({ width, height });
     await openOrderScreen(page);
     await expect(menuSide(page).locator('.tile').first()).toBeInViewport({ ratio: 1 });
     for (const action of await page.locator('order-action-buttons button').all())
       await expect(action).toBeInViewport({ ratio: 0.99 });
-    for (const dish of ['Garlic bread', 'Crispy calamari']) await tapItem(page, dish);
+    for (const dish of ['Garlic bread', LONG_NAME]) await tapItem(page, dish);
     await showPane(page, 'order');
     await expect(line(page, 'Garlic bread')).toBeInViewport({ ratio: 0.99 });
     await expect(quickPay(page)).toBeInViewport({ ratio: 0.99 });
-    const [plus, plusOfDear] = await button(lines(page), 'One more').all();
-    expect((await plus.boundingBox())!.x).toBe((await plusOfDear.boundingBox())!.x);
+    for (const column of [button(lines(page), 'One more'), lines(page).locator('button.sums')]) {
+      const [first, second] = await Promise.all((await column.all()).map((cell) => cell.boundingBox()));
+      expect(second!.x).toBe(first!.x);
+    }
 
     await openSettlement(page);
     await chooseCurrency(page, 'BD');

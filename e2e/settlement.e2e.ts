@@ -310,7 +310,7 @@ test('accounts keep to their PIN and limit; a room is charged once', async ({ pa
   await button(page.locator('keypad'), '1').click();
   await button(page.locator('keypad'), 'Enter').click();
   await expect(page.getByText('Please Enter valid Pin')).toBeVisible();
-  await expect(settlement(page).locator('.trail')).toHaveText(/Cash\s*Cash/);
+  await expect(settlement(page).locator('.trail')).toHaveText('Cash');
   await chooseTender(page, 'Credit', 'North <b>Pier');
   await payButton(page).click();
   await dismissAlert(page, 'North <b>Pier');

@@ -102,7 +102,8 @@ const bill = (title: string, lastWords: Row[], logo: Row[]) =>
       sides('Rounding', '{roundoff}', BODY, IF_ANY),
       LINE,
       sides('Total', '{finalbillamount}', size(10, 'bold')),
-      halves('Tendered {moneytendered}', 'Change {changedue}', SMALL, IF_ANY),
+      sides('Tendered', '{moneytendered}', SMALL, IF_ANY),
+      sides('Change', '{changedue}', SMALL, IF_ANY),
     ],
     PAYMENTDETAIL: {
       bifarcationtype: 'paymentbymethod',

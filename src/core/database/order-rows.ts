@@ -1,5 +1,7 @@
 import { findOrderTotal } from '../../order/engine/find-order-total.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderHeader, OrderRecord, StoredTotals } from '../../order/engine/order-record.ts';
+import { isOn } from '../records/values.ts';
 
 export type OrderStatus = 'running' | 'settled' | 'voided';
 export type OrderCounts = Record<OrderStatus, number>;
@@ -109,6 +111,7 @@ export function dineInCards(
 
 function dineInCard(order: OrderRecord, editable: boolean) {
   const header = order.guestdata;
+  const lines = order.orderdata.filter(isLive);
   return {
     balancedue: findOrderTotal(order).baldue,
     businesssourceunkid: header.businesssourceunkid,
@@ -117,8 +120,8 @@ function dineInCard(order: OrderRecord, editable: boolean) {
     email: header.email,
     foliounkid: header.foliounkid ?? '',
     guestunkid: header.guestunkid,
-    hold: '0',
-    holdcourse: '0',
+    hold: lines.filter((line) => isOn(line.hold)).length,
+    holdcourse: lines.filter((line) => isOn(line.holdcourse)).length,
     issplited: header.issplited,
     mobile: header.mobile,
     name: header.fname,

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, inject, type OnInit, ViewChild } from '@angular/core';
+import {
+  type AfterViewChecked,
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  type OnInit,
+  ViewChild,
+} from '@angular/core';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { type Id, sameId } from '../../core/records/values.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { type HeaderActionEvent, HeaderComponent } from '../../shell/header/header.component.ts';
@@ -9,6 +19,13 @@ import { FloorState } from './floor-state.service.ts';
 import { FloorTilesComponent } from './floor-tiles.component.ts';
 import type { TableTile } from './floor.rules.ts';
 import { WaiterPanelComponent } from './waiter-panel.component.ts';
+
+declare module '../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** The one whose order was opened last, until the floor is there again. */
+    leftTable: Id | null;
+  }
+}
 
 /** Who sits where: the page on which a waiter starts and picks up orders. */
 @Component({
@@ -26,21 +43,34 @@ import { WaiterPanelComponent } from './waiter-panel.component.ts';
   templateUrl: './dine-in.page.html',
   styleUrl: './dine-in.page.css',
 })
-export class DineInPage implements OnInit {
+export class DineInPage implements OnInit, AfterViewChecked {
   /** Opens on the floor of the latest order from a guest's phone. */
   toPendingOrder = false;
 
   @ViewChild(WaiterPanelComponent) protected waiterPanel?: WaiterPanelComponent;
+  @ViewChild(FloorTilesComponent, { read: ElementRef }) private tiles!: ElementRef<HTMLElement>;
 
   protected readonly floor = inject(FloorState);
   protected readonly actions = inject(FloorActions);
   protected readonly noTicks = [];
   protected showWaiterAssignment = false;
+  private readonly storage = inject(StorageService);
+  private leftTable = this.storage.read('leftTable');
 
   ngOnInit(): void {
+    this.storage.remove('leftTable');
     void this.floor
       .initDineIn()
       .then(() => (this.toPendingOrder ? this.floor.showPendingFloor() : undefined));
+  }
+
+  /** The waiter finds the floor where he left it. */
+  ngAfterViewChecked(): void {
+    const { leftTable } = this;
+    const at = leftTable ? this.floor.tables.findIndex((table) => sameId(table.tableunkid, leftTable)) : -1;
+    if (at < 0) return;
+    this.leftTable = null;
+    this.tiles.nativeElement.children[at].scrollIntoView({ block: 'center' });
   }
 
   protected async onHeaderAction({ action }: HeaderActionEvent): Promise<void> {

@@ -4,6 +4,7 @@ import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -29,6 +30,7 @@ export class FloorActions {
   private readonly internetService = inject(NetworkStatusService);
   private readonly nav = inject(NavigatorService);
   private readonly zqAlert = inject(AlertService);
+  private readonly storage = inject(StorageService);
   private readonly failures = new Failures('DINEIN');
   private readonly common = new Common();
   private selectedTable?: TableTile;
@@ -119,8 +121,9 @@ export class FloorActions {
   }
 
   private async show(orderInfo: OrderRecord | undefined, openSettlement = false): Promise<void> {
-    if (orderInfo)
-      await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement, openFrom: 'DINEIN' });
+    if (!orderInfo) return;
+    this.storage.add('leftTable', orderInfo.guestdata.tableunkid);
+    await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement, openFrom: 'DINEIN' });
   }
 
   private warn(reason: TextKey): void {

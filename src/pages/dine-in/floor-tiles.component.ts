@@ -17,6 +17,8 @@ import { OccasionIconComponent } from '../shared/occasion-icon.component.ts';
 import type { TableTile } from './floor.rules.ts';
 
 const CLOCK_MS = 30_000;
+/** In seconds. What is shorter takes so many words that no waiter's name fits beside them. */
+const A_MINUTE = 60;
 
 /** The tables of one floor: with their orders, to tick for a waiter, or only to pick one. */
 @Component({
@@ -69,6 +71,6 @@ export class FloorTilesComponent implements DoCheck {
   }
 
   protected elapsed(since: number): string {
-    return elapsedText(Math.max(Math.round(this.now / 1000 - since), 0));
+    return elapsedText(Math.max(Math.round(this.now / 1000 - since), A_MINUTE));
   }
 }

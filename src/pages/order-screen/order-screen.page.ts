@@ -203,7 +203,8 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   protected setFocusField(itemCode: boolean): void {
     this.activeItemCodeScane = itemCode;
     const focus = () => {
-      if (this.layers.top || document.activeElement instanceof HTMLInputElement) return;
+      // A field, or whatever the keyboard has gone on to since.
+      if (this.layers.top || document.activeElement?.matches(':focus-visible')) return;
       const field = (itemCode ? this.menuSide.barcodeInput : this.menuSide.searchProduct).nativeElement;
       // A field that is read-only when it gets the focus doesn't bring up the keyboard on the screen.
       field.readOnly = true;

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit, ViewEncapsulation } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
-import { FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { Currency } from '../../core/records/master-data.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -31,6 +31,7 @@ const TENDER_BUTTONS: { kind: TenderKind; caption: TextKey; icon: string }[] = [
 @Component({
   selector: 'settlement',
   imports: [
+    CurrencyDecimalPipe,
     FixedDecimalPipe,
     DialogHeaderComponent,
     IconDirective,

@@ -18,7 +18,10 @@ it('keeps the last known floor when the network goes, but for what the device it
 
   till.setOnline(false);
   expect(await keys()).toEqual(ofOthers.map((one) => one.guestunkid).sort());
-  await till.save(till.pay(order));
+  till.addLine(order).orderdata.at(-1)!.hold = 1;
+  const waiting = await till.save(order);
+  expect((await cards()).find((one) => one.guestunkid === guestunkid)).toMatchObject({ hold: 1 });
+  await till.save(till.pay(waiting));
   expect(await keys()).toEqual(others.map((one) => one.guestunkid).sort());
 
   till.storage.add('selectedTerminal', { ...till.storage.read('selectedTerminal')!, outletunkid: '999' });

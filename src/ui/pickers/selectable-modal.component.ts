@@ -21,6 +21,7 @@ import type { MultiSelectableParams } from './picker-params.ts';
       [rows]="items"
       [label]="title"
       [current]="current"
+      [searchable]="items.length > 2"
       [multi]="canMultiSelect"
       [secondLine]="withDescription ? 'desc' : undefined"
       [honoursDisable]="!canMultiSelect && !withDescription"

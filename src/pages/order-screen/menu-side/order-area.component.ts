@@ -52,7 +52,7 @@ declare module '../../../core/event-bus.ts' {
 }
 
 const SHORTEST_SEARCH = 3;
-/** So many groups fit into two or three rows on a tablet. */
+/** So many groups fit into two or three rows on a wide screen; a narrower one has a single row. */
 const FEW_GROUPS = 16;
 /** The same for a phone. */
 const FEW_SUB_GROUPS = 6;

@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
+import { CurrencyDecimalPipe } from '../../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import { type OrderItemLine, type OrderRecord, ReceiptType } from '../../../order/engine/order-record.ts';
@@ -23,6 +24,7 @@ import { OrderActionComponent } from './bulk/order-action.component.ts';
 import { OrderDetailFooterComponent } from './footer/order-detail-footer.component.ts';
 import { OrderDetailHeaderComponent } from './header/order-detail-header.component.ts';
 import { LineActionsService } from './lines/line-actions.service.ts';
+import { lineFigures } from './lines/line-figures.rules.ts';
 import { LineWatch, revealLine } from './lines/line-watch.ts';
 import {
   ReceiptType0Component,
@@ -37,6 +39,7 @@ import type { CardHeaderEvent, LineActionEvent } from './order-side.types.ts';
   selector: 'order-detail',
   templateUrl: './order-detail.component.html',
   imports: [
+    CurrencyDecimalPipe,
     IconDirective,
     TextPipe,
     OrderDetailHeaderComponent,
@@ -70,6 +73,8 @@ export class OrderDetailComponent implements DoCheck {
   protected readonly showDefaultName = this.common.showDefaultName();
   protected readonly shownetamount = this.common.shownetamount();
   protected totalItems = 0;
+  /** All rows keep as much room for theirs, so that their buttons stand in one column. */
+  protected largestAmount = 0;
 
   constructor() {
     const eventListener = inject(EventBus);
@@ -89,7 +94,9 @@ export class OrderDetailComponent implements DoCheck {
   }
 
   ngDoCheck(): void {
-    this.totalItems = this.lines.filter(isLive).length;
+    const live = this.lines.filter(isLive);
+    this.totalItems = live.length;
+    this.largestAmount = Math.max(0, ...live.map((line) => lineFigures(line, this.shownetamount).total));
     const changed = this.watch.look(this.lines);
     if (this.shown !== this.orderdata) this.turnToOrder();
     else if (changed && changed !== this.stepped)

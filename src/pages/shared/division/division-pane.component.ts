@@ -30,7 +30,7 @@ const HEADINGS: Record<ShareKind, [value: TextKey, name: TextKey]> = {
   Discount: ['rate.lbl_rate', 'discount.lbl1'],
 };
 
-/** The rows of one split. Its sections are those that either of the shown splits has. */
+/** The rows of one split, in sections. */
 @Component({
   selector: 'division-pane',
   imports: [CurrencyDecimalPipe, IconDirective, InputRestrictionDirective, TextPipe, ToolButtonComponent],
@@ -44,11 +44,11 @@ export class DivisionPaneComponent implements OnChanges {
   @Input({ required: true }) division!: OrderDivision;
   @Input({ required: true }) side!: Side;
   @Input({ required: true }) content!: SplitContent;
-  @Input() kinds: ShareKind[] = [];
   @Input() showModifiers = false;
   readonly move = output<Share>();
 
   protected readonly headings = HEADINGS;
+  protected readonly kinds = Object.keys(HEADINGS) as ShareKind[];
   protected rows!: Record<ShareKind, PaneRow[]>;
   protected moveCaption = '';
 
@@ -62,6 +62,10 @@ export class DivisionPaneComponent implements OnChanges {
     };
     this.rows = rowsOf(this.content, display);
     this.moveCaption = moveCaption(this.side);
+  }
+
+  protected canMove(kind: ShareKind): boolean {
+    return this.rows[kind].some(({ share }) => share);
   }
 
   protected async openQtySelection(share: Share, tap: Event): Promise<void> {

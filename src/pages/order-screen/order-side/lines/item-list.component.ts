@@ -12,6 +12,9 @@ import { LineSelection } from '../bulk/line-selection.ts';
 import type { CardHost, LineActionEvent } from '../order-side.types.ts';
 import { lineFigures, modifierFigures, modifierNameOf, nameOf, stateOf } from './line-figures.rules.ts';
 
+/** In letters: a name that stands beside its quantity on a phone without making the row much higher. */
+const LONGEST_BESIDE = 28;
+
 /** The rows of some live lines, each with its modifiers and its remark. */
 @Component({
   selector: 'item-list',
@@ -31,6 +34,7 @@ export class ItemListComponent {
   protected readonly shownetamount = this.common.shownetamount();
   private readonly canEditQty = this.common.hasPrivilege(Privilege.editQuantity);
   protected readonly maxQuantity = MAX_QUANTITY;
+  protected readonly longestBeside = LONGEST_BESIDE;
   protected readonly rules = { lineFigures, modifierFigures, modifierNameOf, nameOf, stateOf };
   // Looked up once, not in every row on every pass.
   protected readonly captions = {
