@@ -36,7 +36,6 @@ function register(call: Call): object {
     ...(known ?? newDevice(uuid, call.login.user)),
     user: call.login.user,
     device_name: call.text('devicename'),
-    device_info: call.text('device_info'),
     appversion: call.text('appversion'),
     app_order_prefix: outlet?.order_prefix ?? '',
     useoutletprefix: outlet?.useoutletprefix ?? '0',

@@ -6,6 +6,7 @@ import { AppPlatform, type PlatformType } from '../platform/app-platform.ts';
 import { isActiveAt, stockOf } from './availability.ts';
 import { DateFormatService } from './dates/date-format.service.ts';
 import { DateTimeUtil } from './dates/date-time-util.ts';
+import { isPeripheralMode } from './device/peripheral-mode.ts';
 import { inScript } from './digit-scripts.ts';
 import { fillGuestMessage, type GuestMessageData } from './guest-message.ts';
 import { changeCode, newOrderKey, randomUuid } from './identifiers.ts';
@@ -155,13 +156,9 @@ export class Common extends UserRights {
     return storage.read('userSetting') ?? {};
   }
 
-  /** The device itself is the terminal: in the whole company, or in the session's outlet. */
   isPeripheralMode(): boolean {
-    const outletDecides = isOn(storage.read('outletWisePeripheralEnable'));
-    return (
-      isOn(storage.read('peripheralEnable')) ||
-      (outletDecides && isOn(this.getFromTerminalConfig('outlet_peripheral_enable')))
-    );
+    const [outlet, companyWide] = [storage.read('selectedTerminal'), storage.read('peripheralEnable')];
+    return isPeripheralMode(outlet, companyWide, storage.read('outletWisePeripheralEnable'));
   }
 
   /** Where the user lands, and whether the user is held there. */

@@ -77,6 +77,7 @@ it('prints on the other network printers when one is off or its template is brok
   attach(
     { ...TICKETS, ...KITCHEN },
     { ...TICKETS, ...BAR, devicename: 'Grill', kottemplate: '4' },
+    { ...TICKETS, devicename: 'Attic', connectiontype: 'PIGEON' },
     { ...TICKETS, ...BAR },
   );
   void service.printKot(order, false, true);
@@ -86,6 +87,7 @@ it('prints on the other network printers when one is off or its template is brok
     .poll(() => told)
     .toEqual([
       'Grill: error while creating print data',
+      'Attic: we are unable to connect to the printer with the provided details',
       '127.0.0.1: we are unable to connect to the printer with the provided details',
     ]);
 });

@@ -37,12 +37,14 @@ export interface DiscountDefinition extends ActiveTime {
   calculateon?: Numeric;
 }
 
+/** A way of paying: `effectsOf` says what it sets in motion. */
 export interface PaymentTypeRecord {
   paymenttypeunkid: Id;
   /** The name shown. */
   paymentmethod: string;
   /** "Cash", "Bank", "CITYLEDGER", "Posting", "ExternalPosting" ... */
   paymenttype: string;
+  /** By this, the outlet's default tender and the drawer know it. */
   linkmasterunkid: Id;
   description?: string;
   shortcode?: string;
@@ -57,12 +59,15 @@ export interface PaymentTypeRecord {
   /** "1" fixed, "0" a percentage: the other way round than on an extra charge. */
   extrachargetype?: Numeric;
   extrachargepercent?: Numeric;
+  /** A gateway takes the card, if there are parameters for one. */
   cardprocessing?: Flag;
-  /** Gateway or hotel parameters. */
+  /** The gateway's or the hotel's parameters. */
   jsondata?: JsonText;
+  shouldopencashdrawer?: Flag;
+  // Only sent along with each payment
+  airpaypos?: unknown;
   pgconfig?: JsonText;
   openCashDrawer?: Flag;
-  shouldopencashdrawer?: Flag;
   isloyalty?: Flag;
 }
 

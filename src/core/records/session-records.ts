@@ -31,47 +31,62 @@ export interface UserSettings {
   userunkid: Id;
   /** On: passes every general and report privilege test. */
   sysdefined: Flag;
+  /** Of the captions. */
   language: Id;
   /** `PrivilegeLists`. */
   privilege: JsonText;
+  /** Takes money only within a shift, which has to be started. */
   shiftEnable: Flag;
   /** `MultiMode`. */
   multimode: JsonText;
-  /** Items show under their default names. */
+  /** Items show under their default names; otherwise under the alternate ones. */
   showitemname: boolean;
+  /** Of the user's own new orders; empty: none. */
   waiterunkid: Id;
 }
 
-export interface CompanySettings {
-  companyid: Id;
+/** What the session takes over from the login under the same names. */
+interface CompanyFields {
   companyname: string;
   email?: string;
   phone?: string;
+  /** The window's title. */
+  oemproductname?: string;
+  /** A partner's logo, as a file on the image server. */
+  logowithtext?: string;
+  /** Of reports. With "," a number may be typed with a comma, too. */
+  decimalSymbol?: string;
+  digitGroupingSymbol?: string;
+  /** "YES": no day is closed while others are signed in to the outlet; otherwise whoever closes it decides. */
+  restrictDayClose?: string;
+  /** Receipts have the e-invoice's QR code. */
+  eInvoiceEnabled?: Flag | boolean;
+  /** Receipts have the fiscal printer's answer as a QR code. */
+  FiscalQREnabled?: Flag | boolean;
+  /** Paid orders of guests with a tax number are reported to the tax office's portal. */
+  IsEinvoicePortal?: Flag | boolean;
+  /** Day and month with which the financial year starts. */
+  financialDate?: Numeric;
+  financialMonth?: Numeric;
+}
+
+export interface CompanySettings extends CompanyFields {
+  companyid: Id;
   inventoryEnable?: Flag;
   /** 0: the company runs under a partner's brand. */
   nonoem?: Flag;
-  oemproductname?: string;
-  logowithtext?: string;
+  /** How bills are rounded, for `roundByRule`: "1" to whole units, "+20" up to the next 0.05. Empty: not at all. */
   roundOffType?: Numeric;
-  /** "YES": posting to the hotel system is on. */
+  /** "YES": orders can be charged to the rooms of a hotel. "NO": nowhere. */
   pmsEnable?: string;
   /** A code such as "d/m/Y". */
   dateFormat?: string;
   /** "H:i:s" or "h:i:s A". */
   timeFormat?: string;
-  timeZone?: string;
   /** Milliseconds, in spite of its name. */
   delayPrintBySecond?: Numeric;
-  decimalSymbol?: string;
-  digitGroupingSymbol?: string;
-  /** "YES" or "NO". */
-  restrictDayClose?: string;
+  /** "FX": the local print service prints through another path of its own. */
   zqpPrintThrough?: string;
-  eInvoiceEnabled?: Flag | boolean;
-  FiscalQREnabled?: Flag | boolean;
-  IsEinvoicePortal?: Flag | boolean;
-  financialDate?: Numeric;
-  financialMonth?: Numeric;
 }
 
 export interface CurrencySettings {
@@ -115,9 +130,9 @@ export interface ShiftData {
   startedtime?: string;
   shiftno?: Numeric;
   startdbtime?: string;
+  /** Hours; 0 or empty: no limit. */
   maxshifttime?: Numeric;
   isNewShift?: boolean;
-  viewOnlyDetail?: boolean;
   viewShiftBal?: boolean;
   canPrintShiftReports?: boolean;
 }
@@ -130,15 +145,16 @@ export interface DeviceRecord {
   device_prefix: string;
   next_counter: Numeric;
   app_order_prefix?: string;
+  /** Order numbers begin with `app_order_prefix`. */
   useoutletprefix?: Flag;
   appversion?: string;
   device_name?: string;
   device_UUID?: string;
+  /** Prints through the outlet's print server; otherwise on its own printers. */
   print_via_cloudserver?: Flag;
   cloudserver_terminalunkid?: Id;
   push_reg_id?: string;
   last_update?: string | null;
-  device_info?: JsonText;
   is_new?: Flag;
 }
 
@@ -156,9 +172,17 @@ export interface LoginReply {
   userunkid?: Id;
 }
 
-/** The signed-in user's full record. The login adds `issaved`, `langdata` and the outlet lists. */
+/**
+ * The signed-in user's full record. The login adds `issaved`, `langdata` and the outlet lists. What isn't explained here
+ * is in `UserSettings` and `CompanySettings`, for which `login-result.ts` renames it.
+ */
 export interface LoginResult
-  extends PostingTaxes, TaxSettings, Partial<Record<`taxCaption${Five}`, string>>, Partial<UsersOutlets> {
+  extends
+    CompanyFields,
+    PostingTaxes,
+    TaxSettings,
+    Partial<Record<`taxCaption${Five}`, string>>,
+    Partial<UsersOutlets> {
   name: string;
   userunkid: Id;
   sysdefined: Flag;
@@ -175,35 +199,29 @@ export interface LoginResult
   isagreetermscondition?: Flag | null;
 
   companycode: Id;
-  companyname: string;
-  email?: string;
-  phone?: string;
   is_inventory_enabled?: Flag;
   NonOEM?: Flag;
-  oemproductname?: string;
-  logowithtext?: string;
   RoundOffType?: Numeric;
   isPosToPms?: string;
+  /** "Asia/Kolkata" or "+05:30", for times that come in UTC. */
   DisTimeZone?: string;
   DisDateFormat?: string;
   DisTimeFormat?: string;
   printdelay?: Numeric;
-  decimalSymbol?: string;
-  digitGroupingSymbol?: string;
-  restrictDayClose?: string;
   zqp_print_through?: string;
-  eInvoiceEnabled?: Flag | boolean;
-  FiscalQREnabled?: Flag | boolean;
-  IsEinvoicePortal?: Flag | boolean;
-  financialDate?: Numeric;
-  financialMonth?: Numeric;
+  /** `PostingSettings.bifurcateTax`. */
   sendPostingTaxBifurcation?: string;
+  /** What the guest's tax number is called. */
   guestregCaption?: string;
+  /** Peripheral mode: each device is a terminal of its own, with its own printers. */
   peripheralenable?: Flag;
+  /** Each outlet decides on that by its `outlet_peripheral_enable`. */
   outletwiseperipheralenable?: Flag;
+  /** A terminal asks for the network only after a failure, and not every half minute. */
   StopPing?: Flag;
+  /** The order summary offers bills that a report template lays out. */
   allow_custom_receipt?: Flag;
-  /** Minutes. */
+  /** Minutes between two synchronisations; empty: 4. */
   syncDuration?: Numeric;
 
   cur_sign: string;
@@ -217,6 +235,7 @@ export interface LoginResult
   encPass?: string;
   /** For the PIN login. */
   token?: string;
+  /** Staff may sign in with a card. */
   enableSwipeCard?: Flag;
   swipeToken?: string;
   snsusername?: string;

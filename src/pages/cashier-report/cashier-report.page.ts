@@ -9,6 +9,7 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { dateText } from '../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { BUILT_IN_TEMPLATE, type ReportDefinition } from '../../services/reports/report-records.ts';
 import { ReportService } from '../../services/reports/report.service.ts';
@@ -83,10 +84,12 @@ export class CashierReportPage implements OnInit {
   }
 
   protected openSelectedReport(report: ReportDefinition): void {
-    const form = new FilterForm(this.reportService.getCommonFilter(report.mandatory_filter, report.filter));
+    const today = DateTimeUtil.getWorkingDateTime();
+    const filters = this.reportService.getCommonFilter(report.mandatory_filter, report.filter);
+    const form = new FilterForm(filters, today);
     for (const field of report.mandatory_filter ?? []) {
       if (field === DATE_RANGE || field === 'outlet') form.set({ outlet: this.lists.currentOutlet });
-      if (field === 'date') form.set({ date: dateText(new Date()) });
+      if (field === 'date') form.set({ date: dateText(today) });
     }
     if (report.privilege === CASHIER_SALES) form.set({ includeCategory: true });
     this.selectedReport = report;

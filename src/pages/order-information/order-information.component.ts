@@ -38,6 +38,7 @@ import {
   lacksEInvoiceDetails,
   type LeadingProblem,
   waiterByCode,
+  withoutEmptyLists,
   withWaiterOnTable,
 } from './order-information.rules.ts';
 
@@ -246,7 +247,11 @@ export class OrderInformationComponent extends Dialog<OrderInformationResult> im
 
   private initOrderInfo(header: OrderHeader, orderType: number): void {
     const key = this.common.getOrderTypeFromNumber(orderType);
-    const config = (key && this.common.getOutletConfig(key)) ?? {};
+    const config = withoutEmptyLists((key && this.common.getOutletConfig(key)) ?? {}, {
+      waiter: this.waiters,
+      businesssource: this.sources,
+      partytype: this.notificationTypes,
+    });
     const eInvoice = isOn(this.common.getCompanysetting().IsEinvoicePortal);
     this.orderInfo = new OrderForm(header, { orderType, config, eInvoice });
     this.canSearchGuests = this.orderInfo.shown.has('fname') && orderType !== OrderTypeCode.Delivery;

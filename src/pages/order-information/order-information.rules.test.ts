@@ -10,6 +10,7 @@ import {
   shownFields,
   validateFields,
   valuesOf,
+  withoutEmptyLists,
 } from './order-information.rules.ts';
 
 const [DINE_IN, TAKE_AWAY, ROOM, DELIVERY, NO_CHARGE] = [1, 2, 3, 4, 5];
@@ -72,6 +73,14 @@ test.each<[number, OrderTypeConfig, Partial<FormValues>, Problems]>([
   [NO_CHARGE, {}, {}, { nochargeaccount: 'required' }],
 ])('type %i with %j and %j: %j', (orderType, config, typed, expected) => {
   expect(problems(orderType, config, typed)).toEqual(expected);
+});
+
+test('nobody has to choose a waiter where there are none', () => {
+  const config = withoutEmptyLists(
+    { mandatorywaiter: '1', mandatorypartytype: '1' },
+    { waiter: [], partytype: [1] },
+  );
+  expect(problems(DINE_IN, config, {})).toEqual({ notificationtypeunkid: 'required' });
 });
 
 test('an e-invoice needs the address only of a guest with a tax number', () => {

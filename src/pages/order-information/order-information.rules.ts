@@ -1,5 +1,6 @@
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import type { Floor, Waiter } from '../../core/records/master-data.ts';
+import type { GuestField, OrderTypeConfig } from '../../core/records/outlet-records.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
 import { type Field, FIELDS, type OrderTypeSettings, switchOf } from '../../order/roads/guest-form.rules.ts';
@@ -10,6 +11,15 @@ export { type Field, GUEST_FIELDS, shownFields } from '../../order/roads/guest-f
 const MAX_PAX = 999;
 const MAX_DELIVERY_MINUTES = 1440;
 const PHONE_NUMBER = /^[0-9+()-]{6,20}$/;
+
+/** Nobody can be made to choose from an empty list. */
+export function withoutEmptyLists(
+  config: OrderTypeConfig,
+  lists: Partial<Record<GuestField, readonly unknown[]>>,
+): OrderTypeConfig {
+  const empty = Object.entries(lists).filter(([, rows]) => !rows.length);
+  return { ...config, ...Object.fromEntries(empty.map(([name]) => [`mandatory${name}`, 0])) };
+}
 
 /** The header's fields that the form edits, all as text. */
 export type FormValues = Record<Field, string>;

@@ -1,7 +1,8 @@
 import { inject } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { sameId } from '../../core/records/values.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import type { ReportDefinition } from '../../services/reports/report-records.ts';
 import { reportText } from '../../services/reports/report-run.ts';
@@ -58,14 +59,15 @@ export class ReportForm {
       value: row.valuelabel ? reportText(row.valuelabel) : row.value,
     }));
     this.reportId = privilege;
-    this.form = new FilterForm(filters);
+    const now = DateTimeUtil.getWorkingDateTime();
+    this.form = new FilterForm(filters, now);
     applyPresets(this.form, privilege, {
-      now: new Date(),
+      now,
       outlet: this.lists.currentOutlet,
       lists: this.lists.rows,
       allPayments: this.allPayments,
       defaultRate: DEFAULT_RATE,
-      hidesAbsorbed: !!this.common.getOutletConfig('other')?.exclude_voided_by_splitormerge,
+      hidesAbsorbed: isOn(this.common.getOutletConfig('other')?.exclude_voided_by_splitormerge),
     });
     this.lists.getOutletList(outletType);
     this.followOutlet();

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { isOn } from '../../core/records/values.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { orderTypeKey } from '../../order/engine/order-types.ts';
 import { OutletSetup } from '../../order/roads/outlet-setup.ts';
@@ -16,9 +17,10 @@ export class GuestAtPayment {
   private readonly modalCtrl = inject(ModalService);
   private readonly common = new Common();
 
-  /** False when they were left unanswered: nothing is paid then. */
+  /** With the first payment only. False when they were left unanswered: nothing is paid then. */
   async ask(order: OrderRecord): Promise<boolean> {
     const { ordertype, type, isNewOrder } = order.guestdata;
+    if (order.paymentdata.some(isLive)) return true;
     if (!guestFormWaits(orderTypeKey(ordertype)) || !this.outletSetup.canShowGuestModal(type)) return true;
 
     const guestdata = structuredClone(order.guestdata);

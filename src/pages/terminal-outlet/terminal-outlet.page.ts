@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, ElementRef, inject, type OnInit } f
 import type { ViewDidEnter } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
+import { isPeripheralMode } from '../../core/device/peripheral-mode.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
@@ -12,7 +13,7 @@ import { TextPipe } from '../../core/texts/text.ts';
 import { privilegeLists } from '../../core/user-rights.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
-import { enabledOutlets, isPeripheralMode } from '../../services/session/outlet.rules.ts';
+import { enabledOutlets } from '../../services/session/outlet.rules.ts';
 import { LandingService } from '../../shell/landing/landing.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';

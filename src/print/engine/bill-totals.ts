@@ -40,6 +40,7 @@ export function billTotals(records: PrintRecords, order: PrintedOrder) {
     final.add(term);
   const totalpaid = paidAs('cash', 'bank');
   const totalposting = paidAs('posting', 'cityledger');
+  const totalsettle = sumOf(payments, (payment) => num(payment.amount));
   return {
     counts: { items: sumOf(items, (row) => row.quantity), withModifiers: sumOf(rows, (row) => row.quantity) },
     amounts: {
@@ -58,8 +59,8 @@ export function billTotals(records: PrintRecords, order: PrintedOrder) {
       finalbillamount: final.value,
       totalpaid,
       totalposting,
-      totalsettle: sumOf(payments, (payment) => num(payment.amount)),
-      due: final.value - totalpaid - totalposting,
+      totalsettle,
+      due: final.value - totalsettle,
       billamountwithtax: sumOf(rows, (row) => row.amountwithtax),
     },
     tender: tenderOf(records, payments),

@@ -156,9 +156,9 @@ it.each<[string, Parameters<typeof printedOrder>[0], string]>([
     '50 0 0 50 0 0',
   ],
   [
-    'credit and the ledger',
-    { orderdata: [lineOf('Pie', 10)], paymentdata: [paid('Credit', 20), paid('CITYLEDGER', 30)] },
-    '100 0 50 70 0 0',
+    'an outside hotel and the ledger',
+    { orderdata: [lineOf('Pie', 10)], paymentdata: [paid('ExternalPosting', 20), paid('CITYLEDGER', 30)] },
+    '100 0 50 50 0 0',
   ],
   [
     'surcharges',
@@ -379,7 +379,10 @@ it("prints the order's own total and balance for random orders, less what is hel
     for (let count = 0; count < 50; count++) {
       const order = buildOrder(randomPlan(random, catalog), master);
       for (const payment of order.paymentdata)
-        Object.assign(payment, { type: 'Cash', amount: roundTo(payment.amount, master.digits) });
+        Object.assign(payment, {
+          type: random.of(['Cash', 'CITYLEDGER', 'ExternalPosting']),
+          amount: roundTo(payment.amount, master.digits),
+        });
       const { finalTotal, baldue } = new OrderTotalsCalculator(master).calculateOrderAmount(order);
       const held = order.orderdata.filter(isLive).find(() => random.oneIn(8));
       if (held) held.holdcourse = 1;

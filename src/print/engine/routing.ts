@@ -82,15 +82,6 @@ const TEMPLATE_WORDS = {
   CHECKERS: 'checker',
   LABEL: 'label',
 };
-const CONNECTIONS = [
-  'BLUETOOTH',
-  'ZQPV2',
-  'VELTRASERVICE',
-  'ETHERNET',
-  'NATIVEPRINTING',
-  'NETWORKPRINTING',
-  'BROWSER',
-];
 const PIXELS_PER_INCH = 144;
 /** On 80 mm paper, 48 letters fill what a picture of 3 inches does. */
 const LETTERS_PER_INCH = 16;
@@ -157,11 +148,11 @@ export function jobFor(device: PrintDevice, pages: Page[], more: Partial<PrintJo
   };
 }
 
-/** With its copies. None for an unknown connection, unless the company prints through "fx", or without a page. */
+/** With its copies. None without a page. */
 export function printJobOf(rendered: RenderedJob, throughFx: boolean): PrintJob | undefined {
   const { device, printType, order, got } = rendered;
   const pages = pagesOf(rendered);
-  if (!pages.length || !(throughFx || CONNECTIONS.includes(device.connectiontype ?? ''))) return undefined;
+  if (!pages.length) return undefined;
   return jobFor(device, pages, {
     printType,
     order_id: order.guestdata.display_order_no,

@@ -211,7 +211,6 @@ describe('routing', () => {
       ],
     ],
     ['abc', 'ETHERNET', [['a'], ['b']], [['a'], ['b']]],
-    ['1', 'PIGEON', 'a', undefined],
   ])('makes "%s" copies for %s of %j', (printingcounter, connectiontype, htmlarray, pages) => {
     const device = { devicetype: 'KOTPRINTER', connectiontype };
     const { printCopy } = initSettings({ jsondata: '', printingcounter }, device);

@@ -7,7 +7,7 @@ import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopPrinters } from '../../platform/printing/desktop-printers.ts';
 import { loadRasteriser } from '../../platform/printing/html-picture.ts';
 import { enlargeReport, withLogo } from '../../platform/printing/page-markup.ts';
-import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
+import { NOT_REACHED, NotReached } from '../../platform/printing/printer-bridge.ts';
 import { shellKindOf } from '../../platform/printing/shell-print-server.ts';
 import { SystemPrint } from '../../platform/printing/system-print.ts';
 import { cleanPage } from '../clean-page.ts';
@@ -116,10 +116,13 @@ export class Transports {
         return this.sendToNativePrinting(jobs);
       case 'ETHERNET':
         return jobs.map((job) => this.sendToEposPrinter(job));
-      default: {
+      case 'BROWSER': {
         const shown = this.previewReceipt(jobs);
         return jobs.map(() => shown);
       }
+      // None that is known here.
+      default:
+        return jobs.map((job) => Promise.resolve(this.messages.failed(job, NOT_REACHED, new NotReached())));
     }
   }
 

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { accepted, Refusal } from '../../core/api/refusal.ts';
+import { isPeripheralMode } from '../../core/device/peripheral-mode.ts';
 import type * as Session from '../../core/records/session-records.ts';
 import { isOn } from '../../core/records/values.ts';
 import type { LanguagePack } from '../../core/texts/language-pack.ts';
@@ -8,7 +9,7 @@ import { storeMasterData } from './front-data.ts';
 import { storeLanguage } from './language.ts';
 import { storeLoginResult } from './login-result.ts';
 import { OutletStore } from './outlet-store.ts';
-import { enabledOutlets, isPeripheralMode } from './outlet.rules.ts';
+import { enabledOutlets } from './outlet.rules.ts';
 import { SessionRequests } from './session-requests.ts';
 import { SwitchToFront } from './switch-to-front.ts';
 import { WebSignOn, type WebTarget } from './web-sign-on.ts';

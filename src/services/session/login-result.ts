@@ -103,7 +103,6 @@ function companyOf(login: LoginResult): CompanySettings {
     pmsEnable: login.isPosToPms,
     dateFormat: login.DisDateFormat,
     timeFormat: login.DisTimeFormat,
-    timeZone: login.DisTimeZone,
     delayPrintBySecond: login.printdelay,
     decimalSymbol: login.decimalSymbol,
     digitGroupingSymbol: login.digitGroupingSymbol,

@@ -1,5 +1,6 @@
+import { isPeripheralMode } from '../../core/device/peripheral-mode.ts';
 import type { OutletRow } from '../../core/records/outlet-records.ts';
-import { activeOrderTypes, isPeripheralMode, receiptTypes, terminalsOfMode } from './outlet.rules.ts';
+import { activeOrderTypes, receiptTypes, terminalsOfMode } from './outlet.rules.ts';
 
 describe('outlet rules', () => {
   it.each([

@@ -1,3 +1,4 @@
+import { ownMode } from '../../core/device/peripheral-mode.ts';
 import type * as Outlet from '../../core/records/outlet-records.ts';
 import { type Flag, isOn } from '../../core/records/values.ts';
 import { ReceiptType } from '../../order/engine/order-record.ts';
@@ -21,20 +22,6 @@ const DINE_IN_LAYOUTS: Partial<Record<string, number>> = {
 
 export function enabledOutlets(outlets: Outlet.OutletRow[]): Outlet.OutletRow[] {
   return outlets.filter((outlet) => !isOn(outlet.isdisabled));
-}
-
-/** Whether the device itself is the terminal: the outlet decides where it may and does, else the company. */
-export function isPeripheralMode(
-  outlet: Pick<Outlet.OutletRow, 'outlet_peripheral_enable'> | undefined,
-  companyWide: Flag | undefined,
-  outletWise: Flag | undefined,
-): boolean {
-  return isOn(ownMode(outlet, outletWise) ?? companyWide);
-}
-
-function ownMode(outlet: { outlet_peripheral_enable?: Flag } | undefined, outletWise: Flag | undefined) {
-  const mode = String(outlet?.outlet_peripheral_enable);
-  return isOn(outletWise) && (mode === '0' || mode === '1') ? mode : undefined;
 }
 
 /** Where each outlet decides on peripheral mode, it has only the terminals made for its mode. */
@@ -89,7 +76,5 @@ export function receiptTypes(config: Outlet.OutletConfig | undefined): Outlet.Re
     DineinReceipt: DINE_IN_LAYOUTS[switches] ?? ReceiptType.bySeatAndCourse,
     TakeawayReceipt: ReceiptType.plain,
     RoomserviceReceipt: ReceiptType.plain,
-    DeliveryReceipt: ReceiptType.plain,
-    NochargeReceipt: ReceiptType.plain,
   };
 }

@@ -4,6 +4,7 @@ import type { ComboRow } from '../../../core/api/server-reply.ts';
 import type { ChoiceRow } from '../../../core/choice-row.ts';
 import { Common } from '../../../core/common.ts';
 import { dateText } from '../../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { type Numeric, sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
@@ -76,7 +77,7 @@ export class OptionLists {
   /** For the form's day and user. Shifts that were chosen and are no longer offered leave the form. */
   async getShift(form: FilterForm): Promise<void> {
     if (!form.has('shifts')) return;
-    const date = form.values['date'] || dateText(new Date());
+    const date = form.values['date'] || dateText(DateTimeUtil.getWorkingDateTime());
     await this.load('shifts', { date, userunkid: idsOf(form.values, 'user'), format: 'Y-m-d' });
     const offered = this.rows['shifts'] ?? [];
     form.set({

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, Input, output } from '@angular/core';
 import type { ChoiceRow } from '../../../core/choice-row.ts';
+import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { text, TextPipe } from '../../../core/texts/text.ts';
 import type { FilterValue, ReportFilterField } from '../../../services/reports/report-records.ts';
 import { DateFieldComponent } from '../../../ui/fields/date-field.component.ts';
@@ -76,7 +77,7 @@ export class ReportFiltersComponent {
   }
 
   protected async openDateToggle(tap: Event): Promise<void> {
-    const items = quickRanges(new Date()).map((range, at) => ({
+    const items = quickRanges(DateTimeUtil.getWorkingDateTime()).map((range, at) => ({
       ...range,
       id: at + 1,
       value: text(range.caption),
