@@ -61,6 +61,24 @@ describe('a save has arrived', () => {
     ['more than one more is there', order([raised(2)]), order([old(3)], later), 'no'],
     ['an old dish is off', order([old(1, { void: 1, updated: -1 })]), order([old(1, { void: 1 })]), 'yes'],
     ['a held dish is fired', order([old(1, { updated: 1 })]), order([old(1, { hold: 1 })]), 'no'],
+    [
+      'a remark was added after it had arrived',
+      order([line(1, { remark: 'No nuts' })]),
+      order([line(1)]),
+      'no',
+    ],
+    [
+      'a payment was taken back after it had arrived',
+      order([line(1)]),
+      order([line(1)], {}, { paymentdata: [cash] }),
+      'no',
+    ],
+    [
+      'a dish was taken off after it had arrived',
+      order([line(2)], {}, { pushed: { updated_at: '', quantities: quantitiesOf([line(2), soup]) } }),
+      order([line(2), soup]),
+      'no',
+    ],
     ['it has moved, too', order([line(1)], { updated: 1, tableunkid: '4' }), order([line(1)]), 'no'],
   ])('%s: %#', (_, sent, copy, arrival) => {
     expect(arrivalOf(sent, copy)).toBe(arrival);

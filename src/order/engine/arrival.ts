@@ -4,13 +4,15 @@ import { isOn } from './amounts.ts';
 import { isNews } from './kitchen.ts';
 import { isLive, isVoided } from './line-facts.ts';
 import type { OrderItemLine, OrderRecord } from './order-record.ts';
-import { hasSameGuest, isSamePart, partsOf } from './stored-ids.ts';
+import { agree, hasSameGuest, isSamePart, partsOf } from './stored-ids.ts';
 
 /** "perhaps": all is as it was sent, but somebody else may have made the very same change. */
 export type Arrival = 'yes' | 'perhaps' | 'no';
 
 const stateOf = (line: OrderItemLine) =>
   [line.quantity, isVoided(line), isOn(line.hold), isOn(line.holdcourse)].join();
+const hasSameWords = (own: OrderItemLine, theirs: OrderItemLine) =>
+  agree(own, theirs, ['remark', 'pax', 'courseunkid']);
 
 /** A save is stored whole or not at all. Others may have gone on with the order since. */
 export function arrivalOf(sent: OrderRecord, copy: OrderRecord | undefined): Arrival {
@@ -23,15 +25,28 @@ export function arrivalOf(sent: OrderRecord, copy: OrderRecord | undefined): Arr
     copy.orderdata.some(
       (theirs) =>
         isSamePart(own, theirs) &&
+        hasSameWords(own, theirs) &&
         (stateOf(own) === stateOf(theirs) || (!own.foliodetailunkid && wasNeverOther(own, sent))),
     );
   const lines = sent.orderdata.filter((line) => changes.includes(line));
   const { foliounkid, updated, modified_datetime } = sent.guestdata;
-  if (!changes.every(isThere) || !lines.every(isLineThere)) return 'no';
+  if (!changes.every(isThere) || !lines.every(isLineThere) || holdsWhatIsGone(copy, sent)) return 'no';
   if (foliounkid && updated === 1 && !hasSameGuest(sent, copy)) return 'no';
   // Only what is new bears a mark of its own.
   const isSigned = changes.some((part) => !part.foliodetailunkid);
   return isSigned || copy.guestdata.modified_datetime === modified_datetime ? 'yes' : 'perhaps';
+}
+
+/**
+ * Whether the copy has something that is not in what was sent: an earlier version has come, from which it has been taken
+ * since, such as a payment. Only dishes may be added by others.
+ */
+function holdsWhatIsGone(copy: OrderRecord, sent: OrderRecord): boolean {
+  const own = partsOf(sent);
+  const isOwn = (theirs: (typeof own)[number]) => own.some((part) => isSamePart(part, theirs));
+  const isAddedByOthers = (line: OrderItemLine) => !isOwn(line) && !sent.pushed?.quantities?.[line.hash_code];
+  const orderdata = copy.orderdata.filter((line) => !isAddedByOthers(line));
+  return partsOf({ ...copy, orderdata }).some((theirs) => !isVoided(theirs) && !isOwn(theirs));
 }
 
 /** With another quantity there, others have changed the line since, and not an earlier version of it has come. */

@@ -80,7 +80,8 @@ export function partsOf(order: OrderRecord): Part[] {
   ].flat();
 }
 
-const agree = <T>(a: T, b: T, fields: readonly (keyof T)[]): boolean =>
+/** Nothing, an empty text and 0 are the same. */
+export const agree = <T>(a: T, b: T, fields: readonly (keyof T)[]): boolean =>
   fields.every((field) => (a[field] || '') === (b[field] || ''));
 
 export const hasSameGuest = (order: OrderRecord, stored: OrderRecord): boolean =>
