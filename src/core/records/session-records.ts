@@ -130,7 +130,7 @@ export interface ShiftData {
   startedtime?: string;
   shiftno?: Numeric;
   startdbtime?: string;
-  /** Hours; 0 or empty: no limit. */
+  /** Hours; empty: no limit. */
   maxshifttime?: Numeric;
   isNewShift?: boolean;
   viewShiftBal?: boolean;

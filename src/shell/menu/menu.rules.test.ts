@@ -58,7 +58,6 @@ describe('the menu', () => {
     ['2024-03-04 10:31:00', 8, false],
     ['2024-03-04 10:30:00', '8', true],
     ['2024-03-01 10:30:00', undefined, false],
-    ['2024-03-01 10:30:00', '0', false],
     ['nonsense', 8, false],
   ])('at 18:00 a shift from %s with at most %s hours is over: %s', (startdbtime, maxshifttime, over) => {
     expect(isShiftOver({ startdbtime, maxshifttime }, new Date(2024, 2, 4, 18))).toBe(over);

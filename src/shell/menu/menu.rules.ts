@@ -1,6 +1,6 @@
 import { readDate } from '../../core/dates/date-forms.ts';
 import type { ActiveOrderTypes, MultiMode, ShiftData } from '../../core/records/session-records.ts';
-import { isNonZero, upperLimit } from '../../core/records/values.ts';
+import { isEmpty, isNonZero } from '../../core/records/values.ts';
 import type { TextKey } from '../../core/texts/text.ts';
 import type { PlatformType } from '../../platform/app-platform.ts';
 import {
@@ -82,9 +82,9 @@ export function isWithinMode(entry: MenuRow, { op, st }: Partial<MultiMode> = {}
 
 /** Hours are rounded: a shift of eight is over after seven and a half. */
 export function isShiftOver({ startdbtime, maxshifttime }: ShiftData, now: Date): boolean {
-  if (!startdbtime) return false;
+  if (!startdbtime || isEmpty(maxshifttime)) return false;
   const hours = Math.abs(Math.round((now.getTime() - readDate(startdbtime).getTime()) / HOUR_MS));
-  return hours >= upperLimit(maxshifttime);
+  return hours >= Number(maxshifttime);
 }
 
 function titleOf({ title }: MenuRow, facts: MenuFacts): string {
