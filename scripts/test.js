@@ -106,6 +106,8 @@ if (chosen.includes('e2e') && !process.env['APP_DIR']) {
   if (!paths.length || !existsSync(build)) chosen.push('build');
 }
 
+// Away from UTC, where a date that slips by a day shows.
+process.env['TZ'] ??= 'America/Los_Angeles';
 const chromium = findChromium();
 if (chromium) process.env['CHROME_BIN'] = chromium;
 
