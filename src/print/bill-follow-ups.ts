@@ -9,7 +9,6 @@ import { GuestNotificationService } from '../order/api/guest-notification.servic
 import { OrderApiService } from '../order/api/order-api.service.ts';
 import { BILL_COUNTERS, type BillKind } from './bill-kind.ts';
 import { num } from '../order/engine/amounts.ts';
-import type { OrderRecord } from '../order/engine/order-record.ts';
 import { Failures } from '../ui/failures.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import type { RenderedJob } from './engine/routing.ts';
@@ -47,7 +46,7 @@ export class BillFollowUps {
       this.processNotification(String(htmlarray), device.connectiontype),
     );
     if (entries.length)
-      this.guestNotificationService.sendNotification(order as OrderRecord, 'ONRECEIPTPRINTING', entries);
+      this.guestNotificationService.sendNotification(order, 'ONRECEIPTPRINTING', entries);
   }
 
   private processNotification(receipt: string, connection = ''): MessageTemplate[] {

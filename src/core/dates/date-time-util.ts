@@ -74,6 +74,12 @@ export class DateTimeUtil {
     return forms.dateTimeText(DateTimeUtil.getWorkingDateTime());
   }
 
+  /** The day on which something has been sold last: after midnight the evening's, also when that is closed already. */
+  static reportDay(): Date {
+    const [now, working] = [new Date(), DateTimeUtil.getWorkingDateTime()];
+    return working < now ? working : now;
+  }
+
   /** Up to which an account's ledger has entries: after an early day close they bear tomorrow's date. */
   static ledgerDay(): string {
     const [today, workingDay] = [new Date(), DateTimeUtil.getWorkingDateTime()].map((day) =>

@@ -84,7 +84,7 @@ export class CashierReportPage implements OnInit {
   }
 
   protected openSelectedReport(report: ReportDefinition): void {
-    const today = DateTimeUtil.getWorkingDateTime();
+    const today = DateTimeUtil.reportDay();
     const filters = this.reportService.getCommonFilter(report.mandatory_filter, report.filter);
     const form = new FilterForm(filters, today);
     for (const field of report.mandatory_filter ?? []) {

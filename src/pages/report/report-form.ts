@@ -59,7 +59,7 @@ export class ReportForm {
       value: row.valuelabel ? reportText(row.valuelabel) : row.value,
     }));
     this.reportId = privilege;
-    const now = DateTimeUtil.getWorkingDateTime();
+    const now = DateTimeUtil.reportDay();
     this.form = new FilterForm(filters, now);
     applyPresets(this.form, privilege, {
       now,

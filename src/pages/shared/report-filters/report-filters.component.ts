@@ -77,7 +77,7 @@ export class ReportFiltersComponent {
   }
 
   protected async openDateToggle(tap: Event): Promise<void> {
-    const items = quickRanges(DateTimeUtil.getWorkingDateTime()).map((range, at) => ({
+    const items = quickRanges(DateTimeUtil.reportDay()).map((range, at) => ({
       ...range,
       id: at + 1,
       value: text(range.caption),
