@@ -45,8 +45,7 @@ export class BillFollowUps {
     const entries = jobs.flatMap(({ device, htmlarray }) =>
       this.processNotification(String(htmlarray), device.connectiontype),
     );
-    if (entries.length)
-      this.guestNotificationService.sendNotification(order, 'ONRECEIPTPRINTING', entries);
+    if (entries.length) this.guestNotificationService.sendNotification(order, 'ONRECEIPTPRINTING', entries);
   }
 
   private processNotification(receipt: string, connection = ''): MessageTemplate[] {
