@@ -340,3 +340,13 @@ test('waiters get their tables, orders their waiter, and a failed load frees no 
   expect(await ordersOn(office, '2')).toMatchObject([{ guestdata: { servername: 'Tom Ashby', pax: 2 } }]);
   expect(await ordersOn(office, 'T3')).toMatchObject([{ guestdata: { servername: 'Lucia Romano', pax: 4 } }]);
 });
+
+test('who closes an order finds the floor where he left it', async ({ page, office }) => {
+  await page.setViewportSize({ width: 390, height: 500 });
+  await openFloor(page, office, 'waiter');
+  await expect(table(page, '13')).not.toBeInViewport();
+  await actOn(page, '13', 'Recall');
+  await press(page, 'Close');
+  await onFloor(page);
+  await expect(table(page, '13')).toBeInViewport();
+});

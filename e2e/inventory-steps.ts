@@ -11,7 +11,7 @@ export const detail = (page: Page): Locator => register(page).locator('.sheet');
 
 /** The register's rows that have this in their text, newest first. */
 export const rows = (page: Page, hasText: string | RegExp = ''): Locator =>
-  register(page).locator('.item').filter({ hasText });
+  register(page).locator('.two tbody tr').filter({ hasText });
 
 /** A line of the form or of the register's pane. */
 export const line = (page: Page, name: string): Locator =>
@@ -19,6 +19,17 @@ export const line = (page: Page, name: string): Locator =>
 
 export const cell = (page: Page, name: string, column: string): Locator =>
   line(page, name).locator(`[data-label="${column}"]`);
+
+/** Shows all of a line's cells: where there is little room, some are behind its arrow. */
+export async function unfold(page: Page, name: string): Promise<void> {
+  const more = line(page, name).locator('[aria-expanded=false]');
+  if (await more.isVisible()) await more.click();
+}
+
+export async function expectCell(page: Page, name: string, column: string, text: string): Promise<void> {
+  await unfold(page, name);
+  await expect(cell(page, name, column)).toHaveText(text);
+}
 
 export const grandTotal = (page: Page): Locator => page.locator('total-rows .grand span');
 
@@ -55,7 +66,7 @@ export async function newDocument(page: Page): Promise<void> {
 
 /** Shows the newest document with this text in the pane. */
 export async function show(page: Page, hasText: string | RegExp = ''): Promise<void> {
-  await rows(page, hasText).first().locator('button.grow').click();
+  await rows(page, hasText).first().locator('th button').click();
   await expect(detail(page).locator('.actions')).toBeVisible();
   await idle(page);
 }

@@ -72,10 +72,13 @@ test.describe('with past days', () => {
     await expect(summaryRows(page).first()).toContainText('Settled');
     const before = await summary(page).locator('.filters, tbody').allInnerTexts();
 
-    await summaryRows(page).first().locator('.link').dblclick();
+    const order = summaryRows(page).nth(14);
+    await expect(order).not.toBeInViewport();
+    await order.locator('.link').dblclick();
     await expect(orderSide(page)).toBeAttached();
     await press(page, 'Close');
     await expect.poll(() => summary(page).locator('.filters, tbody').allInnerTexts()).toEqual(before);
+    await expect(order).toBeInViewport();
     await expect(button(page.locator('.strip'), 'Dine-in orders')).toHaveAttribute('aria-pressed', 'true');
     expect(await stored(page, 'lastOrderSummaryFilter')).toBeNull();
     await expect.poll(() => office.demo('table/lock')).toEqual([]);

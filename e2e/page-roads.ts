@@ -99,7 +99,7 @@ export const STORE = {
     'Menu',
     'Indent',
     'Received',
-    'page-indent .item:has(.tag.go) button.grow',
+    'page-indent tr:has(.tag.go) th button',
     'Consolidate',
   ],
 } satisfies Partial<Record<PageName, Road>>;

@@ -190,6 +190,7 @@ test('two browsers on one order', async ({ page, openBrowser, office }) => {
   await inv.act(phone, 'Recall');
   await inv.answer(phone, 'Unlock');
   await expect(inv.form(phone)).toBeVisible();
+  await inv.unfold(phone, 'Mussels');
   await button(inv.line(phone, 'Mussels'), 'Remove').click();
   await inv.choose(phone, 'No longer needed');
   await office.demo('faults', { path: SAVE, kind: 'lose-reply', times: 9 });

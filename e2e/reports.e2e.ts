@@ -268,7 +268,7 @@ test.describe('in the web build', () => {
         [{ date: '2026-03-01' }, 'Rice', 2, 'sack', 38],
       ]),
     );
-    await expect(wizard.locator('tbody tr')).toHaveText([/2026-03-01\s+Rice/]);
+    await expect(wizard.locator('tbody tr')).toHaveText([/2026-03-01\s*Rice/]);
     for (const step of ['Next', 'Next']) await button(wizard, step).click();
     await dismissAlert(page, 'every field');
     await wizard.getByRole('button', { name: 'ItemName' }).click();

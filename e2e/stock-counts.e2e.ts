@@ -66,11 +66,13 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   await inv.addLines(page, [WINE, 'Candles']);
   await changeUnit(page, WINE, 'box');
   await inv.type(page, WINE, { [COUNTED]: '10', Price: '5' });
-  await expect(inv.line(page, WINE)).toContainText(/2.00 box\s*8.00 box\s*40.00/);
+  await inv.expectCell(page, WINE, 'Opening Stock', '2.00 box');
+  await inv.expectCell(page, WINE, 'Difference', '8.00 box');
+  await expect(inv.line(page, WINE)).toContainText('40.00');
 
   // The candles found this morning are in the closing stock only.
   await inv.pick(page, 'Stock type', 'Closing Stock');
-  await expect(inv.cell(page, 'Candles', 'Closing Stock')).toHaveText('224.00 piece');
+  await inv.expectCell(page, 'Candles', 'Closing Stock', '224.00 piece');
   const today = await inv.form(page).locator('date-field').innerText();
   await failOnce(office, 'inv_voucher/get_stock');
   await pickDayBefore(page);
@@ -89,7 +91,7 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   await dismissAlert(page, 'Not imported:');
   await expect(inv.line(page, '')).toHaveCount(3);
   await expect(field(inv.line(page, 'Rice'), 'Price')).toHaveValue('38.00');
-  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('-4.00 piece');
+  await inv.expectCell(page, 'Candles', 'Difference', '-4.00 piece');
   await inv.save(page);
 
   // What has left the store since the first count isn't missing from the second.
@@ -103,13 +105,13 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   await inv.show(page, 'PS-0004');
   await inv.act(page, 'Recall');
   await inv.type(page, 'Candles', { [COUNTED]: '193' });
-  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('-1.00 piece');
-  await expect(inv.cell(page, WINE, 'Closing Stock')).toHaveText('2.00 box');
+  await inv.expectCell(page, 'Candles', 'Difference', '-1.00 piece');
+  await inv.expectCell(page, WINE, 'Closing Stock', '2.00 box');
   await issue(item, 1);
 
   await pickDayBefore(page);
   await dismissAlert(page, OTHER_DAYS);
-  await expect(inv.cell(page, 'Candles', 'Difference')).toHaveText('23.00 piece');
+  await inv.expectCell(page, 'Candles', 'Difference', '23.00 piece');
   await expect(field(inv.line(page, WINE), COUNTED)).toHaveValue('10');
   await inv.save(page);
 

@@ -106,7 +106,7 @@ const UNREADABLE = `(() => {
     const named = one.innerText?.trim() || one.ariaLabel || one.title || one.getAttribute('aria-labelledby');
     if (!named && !one.querySelector('[aria-label], [title], img, input, [role=checkbox], button')) say('blank', one);
   }
-  for (const one of all('.grid :is(thead th:not(.ticks), thead .cut, .num, td:has(> .tag))'))
+  for (const one of all('.grid :is(thead th:not([data-phone=tick]), thead .cut, .num, td:has(> .tag))'))
     if (one.scrollWidth > one.clientWidth + 1 || one.scrollHeight > one.clientHeight + 4) say('cut off', one);
   for (const one of all('ion-app *')) {
     const shown = one.textContent.trim();

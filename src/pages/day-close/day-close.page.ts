@@ -1,4 +1,3 @@
-import { LowerCasePipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -43,7 +42,6 @@ interface OutletRow extends DayCloseOutletRow {
     IonButton,
     IonContent,
     ListStateComponent,
-    LowerCasePipe,
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -120,7 +120,7 @@ test("the look-up shows no earlier guest's orders, however late they come", asyn
   fixture.autoDetectChanges();
   const choose = async (digits: string) => {
     await page.getByRole('searchbox').fill(digits);
-    await page.getByRole('button', { name: new RegExp(digits) }).click();
+    await page.getByRole('row', { name: new RegExp(digits) }).click();
   };
   const pastOrders = () => textsOf('tbody tr');
 

@@ -12,7 +12,7 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import type { OrderSelection } from './order-selection.ts';
-import { isVoided, keyOf, mayRecall, type OrderRights, type Sort } from './order-summary.rules.ts';
+import { isVoided, keyOf, mayRecall, type OrderRights, type Sort, tableOf } from './order-summary.rules.ts';
 
 /** The order summary's table. It only shows, ticks, and reports what was tapped. */
 @Component({
@@ -48,9 +48,8 @@ export class OrderGridComponent implements OnChanges {
   protected readonly fieldOf = fieldOf;
   protected readonly isVoided = isVoided;
   protected readonly mayRecall = mayRecall;
+  protected readonly tableOf = tableOf;
 
-  /** What needs the whole row of a card. */
-  protected readonly longTexts = new Set(['guest_name', 'address', 'remark', 'email']);
   protected readonly payCaption = text('report.lbl_pay');
   /** Characters. The table's layout is fixed, so that a page that comes in moves nothing. */
   protected longestNumber = 0;
@@ -67,6 +66,18 @@ export class OrderGridComponent implements OnChanges {
     this.longestAction = longest(
       this.rows.map((row) => `${this.payCaption} ${this.amounts.transform(row.total)}`),
     );
+  }
+
+  /** On a phone. What the first line, the amount or "Pay" says already isn't said again. */
+  protected standOf(row: OrderListRow, column: string): 'state' | 'away' | null {
+    if (column === 'order_status')
+      return row.order_status === 'running' && this.rights.canSettleOrder ? 'away' : 'state';
+    const isSaid = column === 'due' || column === 'table_name' || (column === 'guest_name' && !tableOf(row));
+    return isSaid ? 'away' : null;
+  }
+
+  protected toTheMinute(time: string): string {
+    return time.replace(/(\d:\d\d):\d\d/, '$1');
   }
 
   protected directionOf(key: string): 'ascending' | 'descending' | null {

@@ -1,10 +1,14 @@
 import {
+  afterNextRender,
   ChangeDetectionStrategy,
   Component,
   DestroyRef,
   type DoCheck,
+  type ElementRef,
   inject,
+  Injector,
   type OnInit,
+  viewChild,
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { Refusal } from '../../core/api/refusal.ts';
@@ -47,14 +51,14 @@ import {
   shownTabs,
   type Sort,
 } from './order-summary.rules.ts';
-import { type SummaryAction, SummaryActions } from './summary-actions.service.ts';
+import { type LeftList, type SummaryAction, SummaryActions } from './summary-actions.service.ts';
 
 declare module '../../core/records/stored-records.ts' {
   interface StoredRecords {
     /** The order summary's sort. */
     sortby: Sort;
     /** Left by an action that leads away from the order summary, and taken by its next visit. */
-    lastOrderSummaryFilter: OrderListFilter;
+    lastOrderSummaryFilter: LeftList;
   }
 }
 
@@ -100,6 +104,10 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   private readonly internetService = inject(NetworkStatusService);
   private readonly failures = new Failures('ORDERSUMMARY');
   private readonly common = new Common();
+  private readonly injector = inject(Injector);
+  private readonly scroller = viewChild.required<ElementRef<HTMLElement>>('scroller');
+  /** What this visit comes back to, when the last one led to an order. */
+  private left?: LeftList;
 
   protected readonly rights = this.common.orderPrivilege();
   protected readonly isContactlessActive = this.common.allowContactless();
@@ -151,21 +159,28 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   }
 
   ngOnInit(): void {
-    void this.load();
+    const { held, top = 0 } = this.left ?? {};
+    const scroll = () => (this.scroller().nativeElement.scrollTop = top);
+    void this.load({}, held).then(() => afterNextRender(scroll, { injector: this.injector }));
   }
 
   ngDoCheck(): void {
     if (this.list.rows !== this.followedRows) this.selection.follow((this.followedRows = this.list.rows));
   }
 
+  /** With the place to which an order leads back. */
+  protected get leaving(): LeftList {
+    return { ...this.list.filter, held: this.list.rows.length, top: this.scroller().nativeElement.scrollTop };
+  }
+
   protected countOf(tab: OrderStatusFilter): number | undefined {
     return this.counts && countOf(tab, this.counts, this.rights);
   }
 
-  protected async load(change?: Partial<OrderListFilter>): Promise<boolean> {
+  protected async load(change?: Partial<OrderListFilter>, held?: number): Promise<boolean> {
     this.isTurned = false;
     this.followDay();
-    const isLoaded = await this.counted(this.list.load({ ...change, selectall: this.selection.isAll }));
+    const isLoaded = await this.counted(this.list.load({ ...change, selectall: this.selection.isAll }, held));
     if (this.list.state === 'failed') this.counts = undefined;
     return isLoaded;
   }
@@ -206,7 +221,8 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   }
 
   protected async selectAll(ticked: boolean): Promise<void> {
-    if (ticked && this.list.hasMore) {
+    // While the list is read again in the background, it can't tell whether it has more.
+    if (ticked && (this.list.hasMore || this.list.state === 'loading')) {
       this.list.filter = { ...this.list.filter, selectall: true };
       if (!(await this.counted(this.list.refresh()))) return;
       this.selection.follow(this.list.rows);
@@ -221,7 +237,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
 
   protected act(action: SummaryAction, tap: Event): Promise<void> {
     return this.reloadAfter(
-      this.actions.run(action, { rows: this.selection.rows, filter: this.list.filter, tap }),
+      this.actions.run(action, { rows: this.selection.rows, filter: this.leaving, tap }),
     );
   }
 
@@ -241,7 +257,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
 
   /** What was left behind may be another user's, so it opens nothing that this one may not see. */
   private firstFilter(): OrderListFilter {
-    const last = this.storage.read('lastOrderSummaryFilter');
+    const last = (this.left = this.storage.read('lastOrderSummaryFilter'));
     this.storage.remove('lastOrderSummaryFilter');
     const sort = { ...FIRST_SORT, ...this.storage.read('sortby') };
     this.storage.add('sortby', sort);

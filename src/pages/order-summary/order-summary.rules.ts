@@ -19,6 +19,9 @@ export const isVoided = ({ order_status }: OrderListRow): boolean =>
 /** Two terminals may make the same client key, and an order that only the device has lacks the other. */
 export const keyOf = (row: OrderListRow): string => `${row.order_timestamp} ${row.foliounkid}`;
 
+/** Lists say "-N/A-" for none. */
+export const tableOf = ({ table_name }: OrderListRow): string => (table_name === '-N/A-' ? '' : table_name);
+
 export function nextSort(sort: Partial<Sort>, sort_key: string): Sort {
   return { sort_key, sort_order: sort.sort_key === sort_key && sort.sort_order !== 'asc' ? 'asc' : 'desc' };
 }

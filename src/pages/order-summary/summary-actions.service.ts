@@ -15,10 +15,16 @@ import { Failures } from '../../ui/failures.ts';
 import { BulkSettling } from '../shared/bulk-settling.service.ts';
 import { type AllowedActions, bulkOrderOf, isVoided } from './order-summary.rules.ts';
 
+/** What the list shows, how many rows it holds, and how far it is scrolled. */
+export interface LeftList extends OrderListFilter {
+  held: number;
+  top: number;
+}
+
 /** What an action works on: never less than one order. */
 export interface ActionTarget {
   rows: OrderListRow[];
-  filter: OrderListFilter;
+  filter: LeftList;
   /** For a popover at the button. */
   tap: Event;
 }
@@ -134,10 +140,10 @@ export class SummaryActions {
   }
 
   /**
-   * Opens the order screen, from which the list comes back with the same filter. A marketplace's order
+   * Opens the order screen, from which the list comes back as it was. A marketplace's order
    * and a voided one are shown in a dialog instead.
    */
-  async recall(row: OrderListRow, filter: OrderListFilter): Promise<boolean> {
+  async recall(row: OrderListRow, filter: LeftList): Promise<boolean> {
     if (row.morvel_ref_id) {
       if (!this.orderActions.checkOnline()) return false;
       await (await this.morvel())._viewOrderDetail({ foliounkid: row.foliounkid });

@@ -7,6 +7,7 @@ import { text, TextPipe } from '../../core/texts/text.ts';
 import { type LockedOrder, TransactionLockService } from '../../order/api/transaction-lock.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
+import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { type Page, PagedList, type PageRequest } from '../../ui/lists/paged-list.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
@@ -18,11 +19,17 @@ const PAGE_SIZE = 10;
 /** The orders that are locked, for a manager to release. */
 @Component({
   selector: 'transaction-lock',
-  imports: [DialogHeaderComponent, IonButton, ListStateComponent, TextPipe, ToolButtonComponent],
+  imports: [
+    DialogHeaderComponent,
+    FormCheckComponent,
+    IonButton,
+    ListStateComponent,
+    TextPipe,
+    ToolButtonComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './transaction-lock.modal.html',
-  styleUrl: './transaction-lock.modal.css',
 })
 export class TransactionLockModal extends Dialog<never> implements OnInit {
   private readonly transactionLockService = inject(TransactionLockService);

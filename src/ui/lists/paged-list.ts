@@ -57,12 +57,15 @@ export class PagedList<Row, Filter extends object = object> {
     return this.state === 'loaded' && !this.rows.length && !this.hasMore;
   }
 
-  /** Empties the list and reads the first page. Like the others, false when that failed or was overtaken. */
-  load(change?: Partial<Filter>): Promise<boolean> {
+  /**
+   * Empties the list and reads the first page, or as many as `held` rows were on. Like the others, false when that
+   * failed or was overtaken.
+   */
+  load(change?: Partial<Filter>, held = 0): Promise<boolean> {
     this.filter = { ...this.filter, ...change };
     this.rows = [];
     this.total = undefined;
-    this.offset = 0;
+    this.offset = held;
     return this.refresh();
   }
 

@@ -1,7 +1,7 @@
 import { DestroyRef, Directive, type DoCheck, ElementRef, inject, Input, NgZone } from '@angular/core';
 
 /**
- * On the `tbody` of a long table in a `.scroll`, whose rows are equally high: only those around the view are
+ * On the `tbody` of a long table in a `.scroll`, whose rows are about equally high: only those around the view are
  * drawn. `<tbody #view="rowWindow" [rowWindow]="rows">`, then `@for (row of view.drawn; ...)`.
  */
 @Directive({
@@ -9,7 +9,7 @@ import { DestroyRef, Directive, type DoCheck, ElementRef, inject, Input, NgZone 
   exportAs: 'rowWindow',
   host: { class: 'row-window', '[style.--before.px]': 'before', '[style.--after.px]': 'after' },
 })
-export class RowWindowDirective<Row> implements DoCheck {
+export class RowWindowDirective<Row extends object> implements DoCheck {
   /** Another array after every change. */
   @Input({ required: true }) rowWindow: readonly Row[] = [];
 
@@ -26,7 +26,10 @@ export class RowWindowDirective<Row> implements DoCheck {
   private first = 0;
   /** Where the window would begin if there were rows enough: those added at the end are drawn at once. */
   private wanted = 0;
+  /** On average. */
   private rowHeight = 48;
+  /** Captions and opened rows have one of their own, which is known once they were drawn. */
+  private heights = new WeakMap<Row, number>();
 
   constructor() {
     const follow = ({ target }: Event) => {
@@ -42,14 +45,19 @@ export class RowWindowDirective<Row> implements DoCheck {
   }
 
   private follow(scroller: Element): void {
-    const height = this.body.firstElementChild?.getBoundingClientRect().height || this.rowHeight;
-    const above = scroller.getBoundingClientRect().top - this.body.getBoundingClientRect().top;
+    const body = this.body.getBoundingClientRect();
+    const rowHeight = (body.height - this.before - this.after) / this.drawn.length || this.rowHeight;
+    const passed = scroller.getBoundingClientRect().top - body.top - this.before;
     const step = Math.floor(this.drawnAtOnce / 4);
-    const first = (Math.floor(above / height / step) - 1) * step;
+    const first = (Math.floor((this.first + passed / rowHeight) / step) - 1) * step;
     this.wanted = first;
     if (this.rowWindow.length <= this.drawnAtOnce) return;
-    if (this.within(first) === this.first && Math.abs(height - this.rowHeight) < 1) return;
-    this.rowHeight = height;
+    const isOtherLayout = Math.abs(rowHeight / this.rowHeight - 1) > 0.2;
+    if (this.within(first) === this.first && !isOtherLayout) return;
+    if (isOtherLayout) this.heights = new WeakMap();
+    this.rowHeight = rowHeight;
+    const { children } = this.body;
+    this.drawn.forEach((row, at) => this.heights.set(row, children[at].getBoundingClientRect().height));
     this.zone.run(() => this.draw(first));
   }
 
@@ -61,7 +69,11 @@ export class RowWindowDirective<Row> implements DoCheck {
     const rows = (this.drawnOf = this.rowWindow);
     this.first = this.within(first);
     this.drawn = rows.slice(this.first, this.first + this.drawnAtOnce);
-    this.before = this.first * this.rowHeight;
-    this.after = (rows.length - this.first - this.drawn.length) * this.rowHeight;
+    this.before = this.heightOf(rows.slice(0, this.first));
+    this.after = this.heightOf(rows.slice(this.first + this.drawn.length));
+  }
+
+  private heightOf(rows: readonly Row[]): number {
+    return rows.reduce((sum, row) => sum + (this.heights.get(row) ?? this.rowHeight), 0);
   }
 }

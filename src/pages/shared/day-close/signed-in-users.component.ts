@@ -9,7 +9,7 @@ import { loginSource } from '../../../services/day-close/signed-in.rules.ts';
   imports: [TextPipe, TimeAgoPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
-    <table class="grid">
+    <table class="grid two">
       <thead>
         <tr>
           <th>{{ 'front_common.lbl_name' | text }}</th>
@@ -20,13 +20,23 @@ import { loginSource } from '../../../services/day-close/signed-in.rules.ts';
       <tbody>
         @for (user of users; track user) {
           <tr>
-            <th scope="row" [title]="user.name">{{ user.name }}</th>
+            <th scope="row" [title]="user.name">
+              <span class="cut">{{ user.name }}</span>
+            </th>
             <td>{{ loginSource(user) }}</td>
             <td>{{ user.logindatetime | timeAgo }}</td>
           </tr>
         }
       </tbody>
     </table>
+  `,
+  // The rest is the name's.
+  styles: `
+    @media (min-width: 768px) {
+      th + th {
+        inline-size: 148px;
+      }
+    }
   `,
 })
 export class SignedInUsersComponent {

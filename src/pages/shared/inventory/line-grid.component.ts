@@ -33,7 +33,7 @@ const PADDING = '24px';
 const ROW_HEIGHT = 48;
 const PHONE_WIDTH = 768;
 
-const isFolding = ({ away, hint }: Column<Line>): boolean => !!(away ?? hint);
+const isFolding = (column: Column<Line>): boolean => !!column.away || !!column.hint;
 
 /** Two screens of them: every drawn row is checked and painted again and again while a dialog opens. */
 const rowsToDraw = () => Math.max(40, 2 * Math.ceil(innerHeight / ROW_HEIGHT));
@@ -77,6 +77,7 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   protected columns: Column<Line>[] = [];
   protected away: Column<Line>[] = [];
   protected folds = false;
+  protected isTyped = false;
   protected opened?: Line;
   protected hasFooter = false;
   /** None where no line can be ticked. */
@@ -99,13 +100,19 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
     this.folds = this.layout !== 'whole' && this.all.some(isFolding);
     this.away = this.folds ? this.all.filter((column) => column.away) : [];
     this.columns = this.folds ? this.all.filter((column) => !column.away) : this.all;
+    this.isTyped = this.all.some((column) => !!column.enter);
     this.hasFooter = this.columns.some((column) => 'footer' in column);
     const live = table.lines().filter(isLive);
     this.ticks = live.some((line) => this.isOffered(line)) ? table.ticks : undefined;
     if (live.length === this.lines.length && live.every((line, at) => line === this.lines[at])) return;
     this.lines = live;
     this.widths.clear();
-    for (const line of live) for (const column of this.all) this.widths.noteLine(column, line);
+    // Also what isn't drawn now: the widths decide what is.
+    for (const column of this.all) {
+      this.sum(column);
+      for (const line of live) this.widths.noteLine(column, line);
+    }
+    for (const line of live) this.marksOf(line);
   }
 
   ngAfterViewInit(): void {
@@ -147,7 +154,7 @@ export class LineGridComponent implements DoCheck, AfterViewInit, AfterViewCheck
   }
 
   protected marksOf(line: Line): string {
-    const marks = this.away.flatMap((column) => column.mark?.(line) || []).join(' ');
+    const marks = this.all.flatMap((column) => column.mark?.(line) || []).join(' ');
     this.longestMark = Math.max(this.longestMark, Math.min(marks.length, LONGEST_MARK));
     return marks;
   }

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
+import { textsOf } from '../../../testing/dialog-gestures.ts';
 import { plain, type AnyTable, type LineTable } from './grid.ts';
 import { LineGridComponent } from './line-grid.component.ts';
 
@@ -32,7 +33,7 @@ const table: LineTable<Line> = {
       enter: (line, price) => (line.price = price),
       hint: () => ({ text: '123456.00 / piece', details: [], apply: () => undefined }),
     },
-    { label: 'Difference', text: (line) => `${line.count - 7} piece` },
+    { label: 'Difference', away: true, text: (line) => `${line.count - 7} piece` },
     {
       label: 'Total',
       strong: true,
@@ -76,8 +77,8 @@ it.each([
   [900, 2.5, 'rows'],
   [900, 12345678.25, 'rows'],
   [640, 2.5, 'rows'],
-  [600, 12345678.25, 'cards'],
-  [340, 2.5, 'cards'],
+  [600, 12345678.25, 'lines'],
+  [340, 2.5, 'lines'],
 ])('in %d px shows amounts such as %d whole, as %s', async (width, price, look) => {
   await show(width, 1, price);
   await expect.element(page.getByRole('table')).toHaveClass(look);
@@ -98,4 +99,15 @@ it('takes counts that are typed one after the other, also an old one again, and 
     [[], 3],
     [[30], 7],
   ]);
+});
+
+it('where there is little room, puts what is seldom needed behind the arrow of its line', async () => {
+  const more = () => page.getByRole('button', { name: 'More Item 1' });
+  await show(900, 1, 2);
+  expect(more().elements()).toEqual([]);
+  await show(500, 1, 2);
+  expect(document.querySelector('[data-label=Difference]')).toBeNull();
+  await userEvent.click(more());
+  expect(textsOf('[data-label=Difference]')).toEqual(['-6 piece']);
+  await expect.element(page.getByRole('button', { name: 'Remove' })).toBeVisible();
 });
