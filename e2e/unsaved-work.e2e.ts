@@ -149,6 +149,7 @@ test('a take-away user is offered what he had begun at a table, and told of it b
   await page.reload();
   await expect(lines(page)).toHaveCount(0);
   await button(page, 'Close').click();
+  await expect(page.locator('page-orderscreen')).toHaveCount(0);
   await openUserMenu(page);
   await button(page.locator('user-action'), 'Log out').click();
   await expect(dialog(page)).toContainText('Not saved: New Order-1 (5)');
