@@ -172,7 +172,7 @@ test('after a lost line nothing that waits is missed, and the guest hears the an
   await dialogsClosed(page);
   await expect(card(page, MARKUP)).toContainText('Cancelled');
   await card(page, MARKUP).getByRole('button').first().tap();
-  await expect(alerts(page).getByText('Cancelled')).toBeHidden();
+  await expect(card(page, MARKUP)).toHaveCount(0);
   await expect(page.locator('contactless')).toBeHidden();
 
   await expect(page.getByRole('tab', { name: 'Preparing 5' })).toBeVisible();

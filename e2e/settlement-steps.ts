@@ -49,6 +49,7 @@ export async function addTip(page: Page, amount: string): Promise<void> {
   await button(settlement(page), 'Tip').click();
   for (const key of amount) await button(page.locator('keypad'), key === '.' ? 'Decimal point' : key).click();
   await button(page.locator('keypad'), 'Enter').click();
+  await expect(page.locator('keypad')).toHaveCount(0);
 }
 
 // Each of these pays the whole balance in the open settlement, and waits until that has closed.

@@ -11,6 +11,7 @@ import { ShiftManagementService } from '../../services/shifts/shift-management.s
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { LogoutService } from './logout.service.ts';
 import { UnsentWork } from './unsent-work.service.ts';
 
 /**
@@ -25,6 +26,7 @@ export class EndedShift {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly unsentWork = inject(UnsentWork);
+  private readonly logoutService = inject(LogoutService);
   private readonly log = new Failures('SHIFTMANAGEMENT').log;
   private readonly common = new Common();
   /** The user is ending the shift, or reading its summary. */
@@ -68,8 +70,10 @@ export class EndedShift {
     const isShownElsewhere = this.storage.read('ShiftClosed');
     if (isShownElsewhere && !(await unlessDismissed(this.tell(late)))) return;
     this.storage.add('ShiftClosed', true);
-    this.eventListener.publish('user:loggedout');
+    const leaving = this.logoutService.request();
     if (!isShownElsewhere) void this.tell(late);
+    // It waits for messages to be read: whoever looks meanwhile would tell the same again.
+    await leaving;
   }
 
   private tell(late: string[] = []): Promise<true> {

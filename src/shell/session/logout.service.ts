@@ -46,9 +46,7 @@ export class LogoutService {
   async request(): Promise<void> {
     if (!this.internetService.online && !this.hasToStop) return this.zqAlert.showNoInternetMessage();
     if (this.deviceLockService.blocked) return this.deviceLockService.openLockScreen();
-    if (this.leaving) return;
-    this.leaving = this.leave();
-    await this.leaving.finally(() => (this.leaving = undefined));
+    await (this.leaving ??= this.leave().finally(() => (this.leaving = undefined)));
   }
 
   /** The back office no longer knows the token, so nothing can be sent first. */
