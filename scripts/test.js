@@ -71,7 +71,7 @@ function buildFolder() {
 }
 const build = paths.length ? buildFolder() : 'dist/app';
 const yesterday = Date.now() - 24 * 3600_000;
-for (const old of globSync('dist/build-*'))
+for (const old of globSync('dist/{build,run}-*'))
   if (statSync(old).mtimeMs < yesterday) rmSync(old, { recursive: true });
 
 const linted = paths.join(' ') || '.';
