@@ -47,6 +47,10 @@ async function chooseRupees(page: Page): Promise<void> {
   await chooseCurrency(page, '₹');
 }
 
+/** In the outlet's own currency. */
+const balance = async (page: Page) =>
+  Number((await settlement(page).getByRole('heading').innerText()).split(' · ')[1]);
+
 async function pay({ page }: Waiter, { name }: Tender): Promise<void> {
   await payButton(page).tap();
   if (name === ACCOUNT) await button(page, 'Only pay').tap();
@@ -71,11 +75,14 @@ async function settle(waiter: Waiter): Promise<void> {
   const tip = dice.oneIn(2) ? payments.newPart() : '';
   const tender = dice.pick(TENDERS);
   await openSettlement(page);
+  const due = await balance(page);
   if (tip) await addTip(page, tip);
+  // The tip, and what the order is rounded by anew.
+  const more = (await balance(page)) - due;
   await tender.choose(page);
   const told = [payments.take(login, paid(tender.name, await tendered(page), tender.sign))];
   if (tip) told.push(payments.take(login, paid('Tip', tip)));
-  const after = { ...items, [PAID]: total + Number(tip) };
+  const after = { ...items, [PAID]: total + more };
   if (!(await waiter.leaveOrder(after, () => pay(waiter, tender)))) return;
   for (const tell of told) tell();
   waiter.count(`settled: ${tender.name} ${tender.sign}`);
