@@ -35,8 +35,13 @@ export class NetworkStatusService {
   private linkChanges = 0;
   private stopAwaitingSync?: () => void;
 
-  /** Milliseconds after `start`; `patience` counts from a request. */
-  readonly timing = { firstPing: 2000, firstLook: 3000, pingEvery: 30_000, patience: 1500 };
+  /** Milliseconds after `start`; `patience` counts from a request. Without a line, the browser build can't even sell. */
+  readonly timing = {
+    firstPing: 2000,
+    firstLook: 3000,
+    pingEvery: AppPlatform.isWeb ? 5000 : 30_000,
+    patience: 1500,
+  };
 
   /** False until a ping has been answered or has failed; till then `online` is only the last known state. */
   pinged = false;
@@ -53,6 +58,12 @@ export class NetworkStatusService {
   /** Whether the back office can be reached; if not, the user is told. */
   checkOnline(): boolean {
     if (!this.online) this.zqAlert.showNoInternetMessage();
+    return this.online;
+  }
+
+  /** Looks again before it says no, so that nobody waits for the next ping once the line is back. */
+  async isReachable(): Promise<boolean> {
+    if (!this.online) await this.pingServer();
     return this.online;
   }
 

@@ -96,7 +96,7 @@ export class RecallRoad {
   }
 
   async getOrderForSplitMerge({ foliounkid }: Required<OrderRef>): Promise<OrderRecord | OrderRecord[]> {
-    if (!this.internetService.online) throw this.failures.noInternet();
+    if (!(await this.internetService.isReachable())) throw this.failures.noInternet();
     return this.ContinueNetLockAndGetOrder(foliounkid);
   }
 

@@ -401,6 +401,17 @@ describe('without a network', () => {
     await expect.poll(() => till.database.recallOrder(guestdata.guestunkid)).toHaveLength(1);
   });
 
+  it('splits and merges once the line is back, though no ping has told so yet', async () => {
+    const till = await Till.open();
+    const { guestdata } = await till.save(await till.take());
+    const { guestunkid, foliounkid = '' } = guestdata;
+    till.setOnline(false);
+    const order = (await till.orderOp.getOrderForSplitMerge({ guestunkid, foliounkid })) as OrderRecord;
+    till.setOnline(false);
+    await till.orderOp.saveSpliteMergeTransfer({ [guestunkid]: till.addLine(order) }, 'SPLIT');
+    expect(await foliosOf(order)).toMatchObject([{ orderdata: { length: 2 } }]);
+  });
+
   it('opens the local copy when the line dies during a recall', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());

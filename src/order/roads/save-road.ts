@@ -81,7 +81,7 @@ export class SaveRoad {
   }
 
   async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
-    if (!this.internetService.online) throw new Refusal(NEEDS_INTERNET);
+    if (!(await this.internetService.isReachable())) throw new Refusal(NEEDS_INTERNET);
     const sending = new SureSending(
       async (sent: OrderMap): Promise<SavedOrders> => {
         const reply = await this.orderApiService.saveSpliteMergeTransfer(sent, operation);
@@ -126,7 +126,7 @@ export class SaveRoad {
     checkTotal(order);
     order.menuitemstockisactive = this.common.menuitemstockisactive();
     // There the order can't wait on the device for the next ping.
-    if (AppPlatform.isWeb && !this.internetService.online) await this.internetService.pingServer();
+    if (AppPlatform.isWeb) await this.internetService.isReachable();
     // A posting that gets no answer can't be sent again, so none is tried on a line that is known to be dead.
     const hotelPending = concernsHotel(order) && !this.internetService.online;
     if (this.internetService.isInternetConnected() && !hotelPending) return this.saveOnline(order);

@@ -9,6 +9,7 @@ import { Regrouper, type SplitMergeTransferSet } from '../../order/engine/regrou
 import { storedMaster } from '../../order/stored-master.ts';
 import type { SplitData } from '../../services/regroup/regroup-editors.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { pageTitle, splitLabel } from '../shared/division/division.rules.ts';
@@ -45,6 +46,7 @@ export class SplitByQuantityPage extends Dialog<SplitMergeTransferSet> implement
 
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
 
   ngOnInit(): void {
     const { type, mainOrder } = this.splitData;
@@ -67,7 +69,8 @@ export class SplitByQuantityPage extends Dialog<SplitMergeTransferSet> implement
     const mayGoOn =
       !blank || (await this.ask(blank + text('common.lbl_surecontinue'), text('common.lbl_blanksplits')));
     if (!mayGoOn) return;
-    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    const isReachable = await this.loader.during(() => this.internetService.isReachable());
+    if (!isReachable) return this.zqAlert.showNoInternetMessage();
     const contents = this.division.splits.filter(({ items }) => items.length).map(({ parts }) => parts);
     this.close(new Regrouper(storedMaster).split(this.splitData.mainOrder, contents));
   }

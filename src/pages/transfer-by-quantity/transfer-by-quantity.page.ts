@@ -10,6 +10,7 @@ import { storedMaster } from '../../order/stored-master.ts';
 import { RegroupSave } from '../../services/regroup/regroup-save.ts';
 import { TransferTarget } from '../../services/regroup/transfer-target.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { orderLabel, pageTitle } from '../shared/division/division.rules.ts';
@@ -41,6 +42,7 @@ export class TransferByQuantityPage extends Dialog<Pair> implements OnInit {
 
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
+  private readonly loader = inject(LoaderService);
   private readonly regroupSave = inject(RegroupSave);
   private readonly transferTarget = inject(TransferTarget);
 
@@ -53,7 +55,8 @@ export class TransferByQuantityPage extends Dialog<Pair> implements OnInit {
   }
 
   protected async continue(): Promise<void> {
-    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    const isReachable = await this.loader.during(() => this.internetService.isReachable());
+    if (!isReachable) return this.zqAlert.showNoInternetMessage();
     const pair = await unlessDismissed(this.prepareTransferOrders());
     if (pair && (await this.checkBalance(pair[0]))) this.close(pair);
   }

@@ -33,10 +33,8 @@ export class EntryService {
     }
   }
 
-  /** Looks again before it says no, so that nobody waits for the next ping once the network is back. */
-  async isOnline(): Promise<boolean> {
-    if (!this.internetService.online) await this.loader.during(() => this.internetService.pingServer());
-    return this.internetService.online;
+  isOnline(): Promise<boolean> {
+    return this.loader.during(() => this.internetService.isReachable());
   }
 
   disableMenu(): void {
