@@ -108,6 +108,7 @@ const UNREADABLE = `(() => {
   }
   for (const one of all('.grid :is(thead th:not([data-phone=tick]), thead .cut, .num, td:has(> .tag))'))
     if (one.scrollWidth > one.clientWidth + 1 || one.scrollHeight > one.clientHeight + 4) say('cut off', one);
+  for (const one of all('.two td')) if (one.scrollHeight > one.clientHeight + 4) say('cut in height', one);
   for (const one of all('ion-app *')) {
     const shown = one.textContent.trim();
     if (!shown || one.scrollWidth <= one.clientWidth + 1) continue;
@@ -247,6 +248,8 @@ const ON_THE_WAY = {
       await button(page, 'Save').click();
       await expectFirstPage(page);
       await press(page, 'settings', 'Menu', 'Peripheral Settings');
+      expect(await look(page, 'PrintSwitches')).toEqual([]);
+      await press(page, 'settings', 'Cloud Print Settings');
     },
   ],
 } satisfies Partial<

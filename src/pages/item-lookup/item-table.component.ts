@@ -44,6 +44,7 @@ export class ItemTableComponent {
   protected drawnAtOnce = rowsToDraw();
   protected readonly captions = {
     discount: text('discount.lbl1'),
+    noDiscount: text('front_common.lbl_no_discount'),
     openPrice: text('itemlookup.lbl_openprice'),
     cost: text('itemlookup.lbl_cost'),
     price: text('itemlookup.lbl_price'),

@@ -28,7 +28,7 @@ const inOneLine = (text: string): number => text.length - (1 - POINT) * (text.ma
 /** Notes the texts that a table shows, so that no amount in it is cut. A column grows under the user, and never shrinks. */
 export class ColumnWidths<Line> {
   private readonly digits = new Map<Column<Line>, number>();
-  /** What words and hints would like to have: they are cut before a line becomes a card. */
+  /** What words and hints would like to have: they are cut before a line takes two rows. */
   private readonly wished = new Map<Column<Line>, number>();
 
   clear(): void {
