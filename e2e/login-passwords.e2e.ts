@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import {
   button,
@@ -18,6 +19,9 @@ async function choosePassword(page: Page, password: string, repeated = password)
   await field(page, 'Confirm Password').fill(repeated);
   await field(page, 'Confirm Password').press('Enter');
 }
+
+const loseOnce = (office: BackOffice, path: string) =>
+  office.demo('faults', { path, kind: 'lose-request', times: 1 });
 
 test('a forgotten password is replaced through a link that works once @phone', async ({ page, office }) => {
   await page.goto('/');
@@ -41,6 +45,9 @@ test('a forgotten password is replaced through a link that works once @phone', a
   await openLink();
   await choosePassword(page, NEW_PASSWORD, 'Harbour-walk');
   await expect(page.getByText('do not match')).toBeVisible();
+  await loseOnce(office, 'authentication/resetpassword');
+  await choosePassword(page, NEW_PASSWORD);
+  await dismissAlert(page, 'may have been changed');
   await choosePassword(page, NEW_PASSWORD);
   await expect(page.getByText('Your password reset successfully')).toBeVisible();
 
@@ -63,6 +70,9 @@ test('a new hire changes the expired password and leaves a recovery address', as
   await expect(field(page, 'Username')).toHaveValue('newhire');
   await choosePassword(page, DEMO_PASSWORD);
   await expect(page.getByText('New password can not be same as old password.')).toBeVisible();
+  await loseOnce(office, 'user/expiredpasswordChange');
+  await choosePassword(page, NEW_PASSWORD);
+  await dismissAlert(page, 'may have been changed');
   await choosePassword(page, NEW_PASSWORD);
 
   await submitLogin(page, 'newhire', NEW_PASSWORD);

@@ -61,8 +61,9 @@ export class ChangePasswordComponent extends Dialog<never> {
   }
 
   private tellRefused(reason?: string): void {
-    const message = this.isPerhapsChanged ? text('common.lbl_password_perhaps_changed') : reason;
-    this.zqAlert.showNotification(message || text('front_common.lbl_opsomethingwrong'));
+    // A notice would be gone before it is read.
+    if (this.isPerhapsChanged) return this.warn('common.lbl_password_perhaps_changed');
+    this.zqAlert.showNotification(reason || text('front_common.lbl_opsomethingwrong'));
   }
 
   private warn(message: TextKey): void {

@@ -57,7 +57,7 @@ it('stays after a refusal and a failure; then the new password signs in and the 
 
   await demo('faults', { path: 'user/passwordChange', kind: 'lose-request' });
   await button(text('common.lbl_update')).click();
-  await expect.poll(notice).toBe(text('common.lbl_password_perhaps_changed'));
+  await expectAlert(text('common.lbl_password_perhaps_changed'));
 
   await button(text('common.lbl_update')).click();
   await allClosed();

@@ -6,7 +6,7 @@ import type { Numeric } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
 import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
-import { EntryService } from '../shared/entry/entry.service.ts';
+import { EntryService, PERHAPS_CHANGED } from '../shared/entry/entry.service.ts';
 import { NewPasswordFormComponent } from '../shared/entry/new-password-form.component.ts';
 
 /** Has the password changed before the login goes on. The token of that login names the user. */
@@ -37,7 +37,8 @@ export class ExpirePasswordPage {
   protected async savePassword(new_password: string): Promise<void> {
     const { userunkid, username } = this;
     const request = tunnel('user/expiredpasswordChange', { new_password, userunkid, username });
-    const reply = await this.entryService.attempt(() => this.API.doPost<unknown, { msg?: string }>(request));
+    const change = () => this.API.doPost<unknown, { msg?: string }>(request);
+    const reply = await this.entryService.attempt(change, PERHAPS_CHANGED);
     if (!reply) return;
     if (isAccepted(reply)) return this.entryService.backToLogin();
     const sameAsOld = reply.status === 'warning' && reply.msg === 'PASSWORD_SAME_AS_OLD';

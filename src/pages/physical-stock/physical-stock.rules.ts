@@ -28,15 +28,18 @@ const differences = ({ item_detail }: Count) =>
   item_detail.filter((line) => isLive(line) && numberOf(line.quantity));
 
 /**
- * The items whose difference another count has booked already, with that count's number. Where the books still hold
- * what this count was set beside, the other came first, and this one reckons with it.
+ * The items whose difference another count has booked already, with that count's number. The other came first, and this
+ * one reckons with it, where it was processed before the item was put on this one, or where the books still hold what
+ * this one was set beside.
  */
 export function countedTwice(count: Count, processed: Count[], levels: StockLevel[]): string[] {
-  return differences(count).flatMap(({ name, itemmasterunkid: id, bookstock }) => {
+  return differences(count).flatMap(({ name, itemmasterunkid: id, bookstock, tran_datetime = '' }) => {
     const stock = levels.find((level) => sameId(level.itemmasterunkid, id))?.stock_on_hand;
     if (Math.abs(numberOf(stock) - numberOf(bookstock)) < 1e-4) return [];
-    const others = processed.filter((other) =>
-      differences(other).some((line) => sameId(line.itemmasterunkid, id)),
+    const others = processed.filter(
+      (other) =>
+        (other.voucher_detail.modified_datetime || tran_datetime) >= tran_datetime &&
+        differences(other).some((line) => sameId(line.itemmasterunkid, id)),
     );
     return others.map(({ voucher_detail }) => `${name} (${voucher_detail.voucher_no})`);
   });

@@ -4,7 +4,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
 import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
-import { EntryService } from '../shared/entry/entry.service.ts';
+import { EntryService, PERHAPS_CHANGED } from '../shared/entry/entry.service.ts';
 import { NewPasswordFormComponent } from '../shared/entry/new-password-form.component.ts';
 
 /** Where the link of the reset e-mail leads. */
@@ -32,7 +32,7 @@ export class ResetPasswordPage implements OnInit {
 
   protected async savePassword(new_password: string): Promise<void> {
     const request = { new_password, url_data: this.data };
-    const reply = await this.entryService.attempt(() => this.auth.resetPassword(request));
+    const reply = await this.entryService.attempt(() => this.auth.resetPassword(request), PERHAPS_CHANGED);
     if (reply?.status === 'success') this.state = 'ResetDone';
     else if (reply) this.zqAlert.showNotification('Password Allredy Exist');
   }

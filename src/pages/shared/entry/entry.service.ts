@@ -10,6 +10,11 @@ import { LoaderService } from '../../../ui/loader/loader.service.ts';
 type Message = readonly [title: string, text: string];
 
 const NO_ANSWER: Message = ['Error', 'The server did not answer as expected. Please try again.'];
+/** A second attempt would be refused, as if the new password were a wrong one. */
+export const PERHAPS_CHANGED: Message = [
+  'Error',
+  'The server did not answer as expected. Your password may have been changed: try to sign in with the new one.',
+];
 
 /** What the screens on the way to the first page have in common. */
 @Injectable({ providedIn: 'root' })

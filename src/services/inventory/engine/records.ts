@@ -245,6 +245,8 @@ export interface VoucherLine extends DocumentLine {
   quantity: Numeric;
   price: Numeric;
   amount: Numeric;
+  /** When the item was put on the document. */
+  tran_datetime?: string;
 }
 
 /** A transfer, a count, an adjustment or a production. */
