@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { killDuring } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -80,6 +81,16 @@ const rowOf = (page: Page, number: string) => summaryRows(page).filter({ hasText
 async function settleRow(page: Page, number: string): Promise<void> {
   await rowOf(page, number).getByRole('button', { name: /^Pay/ }).click();
   await expect(settlement(page)).toBeVisible();
+}
+
+async function keepAccountsAtHotel(office: BackOffice): Promise<void> {
+  const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { OutsideGuestCode: 'WALK-IN' } });
+  await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
+}
+
+async function switchOnFiscalPrinter(office: BackOffice): Promise<void> {
+  await office.demo('table/company', { set: { FiscalQREnabled: '1' } });
+  await office.demo('fiscal', {});
 }
 
 const refusal = (path: string, reply: object) => ({
@@ -361,10 +372,8 @@ test('each payment is charged to the hotel with its share, and the fiscal printe
   page,
   office,
 }) => {
-  const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { OutsideGuestCode: 'WALK-IN' } });
-  await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
-  await office.demo('table/company', { set: { FiscalQREnabled: '1' } });
-  await office.demo('fiscal', {});
+  await keepAccountsAtHotel(office);
+  await switchOnFiscalPrinter(office);
   await openOrderScreen(page);
   await settleRibs(page);
   await tender(page, '10');
@@ -396,12 +405,42 @@ test('each payment is charged to the hotel with its share, and the fiscal printe
   await expect(page.getByText('Fiscal receipt could not be printed.')).toBeVisible();
 });
 
+test("the hotel's, the tax office's and the guest's share in a payment outlast a reload", async ({
+  page,
+  office,
+}) => {
+  await keepAccountsAtHotel(office);
+  await switchOnFiscalPrinter(office);
+  await openOrderScreen(page);
+  await settleRibs(page);
+  await openGateway(page);
+  await office.demo('gateway', { do: 'pay-silently' });
+  await page.reload();
+  await dismissAlert(page, 'This payment is recorded');
+  await expectTickets(office, 'Receipt', 'CC-');
+
+  await settleRibs(page);
+  const pay = await openGateway(page);
+  const isCharge = (body: string) => body.includes('accountcharge');
+  await killDuring(page, office, isCharge, () => pay.click());
+  await dismissAlert(page, "check the hotel's books");
+  await expectTickets(office, 'Receipt', 'CC-', 'CC-');
+
+  await tapItem(page, 'Mains', RIBS);
+  const pressQuickPay = () => button(orderSide(page), `Quick pay ${TOTAL}`).click();
+  await killDuring(page, office, isCharge, pressQuickPay);
+  await pressQuickPay();
+  await dismissAlert(page, "check the hotel's books");
+  await pressQuickPay();
+  await expectTickets(office, 'Receipt', 'CC-', 'CC-', 'CC-');
+  expect(await office.demo('table/hotel_charge?kind=accountcharge')).toHaveLength(3);
+});
+
 test('a hotel that keeps the accounts is charged once for each payment, however it is taken', async ({
   page,
   office,
 }) => {
-  const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { OutsideGuestCode: 'WALK-IN' } });
-  await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
+  await keepAccountsAtHotel(office);
   const dueOn = async (number: string) => (await seeded(office, number)).sums.baldue;
   const expectCharges = (...amounts: number[]) =>
     expect

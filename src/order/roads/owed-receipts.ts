@@ -2,11 +2,14 @@ import { inject, Injectable } from '@angular/core';
 import { isUnanswered, mayHaveArrived } from '../../core/api/refusal.ts';
 import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
+import { Failures } from '../../ui/failures.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
+import { isOwed } from '../engine/settlement/account-trail.ts';
 import { isNewPayment } from '../engine/settlement/vouchers.ts';
 import { OrderPrinter } from '../ports.ts';
 import { FiscalStep } from './fiscal-step.ts';
+import { HotelStep } from './hotel/hotel-step.ts';
 import { SentNotes } from './sent-notes.ts';
 
 /** "by switch": where the terminal prints receipts by itself. */
@@ -18,14 +21,16 @@ interface Settlement {
 }
 
 /**
- * Receipts for payments that are taken over a list, and the tax office's share in them: should the page die meanwhile,
- * no order screen brings them back.
+ * Receipts for payments that are taken over a list or by a gateway, and the hotel's and the tax office's share in them:
+ * should the page die meanwhile, no order screen brings them back.
  */
 @Injectable({ providedIn: 'root' })
 export class OwedReceipts {
   private readonly storedCopies = inject(StoredCopies);
   private readonly orderPrinter = inject(OrderPrinter);
+  private readonly hotelStep = inject(HotelStep);
   private readonly fiscalStep = inject(FiscalStep);
+  private readonly failures = new Failures('ORDEROPERATION');
   /** By client key. */
   private readonly notes = new SentNotes<Settlement>('owedReceipts', (settlement) => this.isPaid(settlement));
 
@@ -68,7 +73,8 @@ export class OwedReceipts {
   }
 
   private async isPaid({ orders, receipt }: Settlement): Promise<boolean> {
-    if (receipt === 'none' && !tellsTaxOffice()) return true;
+    const isOwedToHotel = orders.some(({ paymentdata }) => paymentdata.some(isOwed));
+    if (receipt === 'none' && !tellsTaxOffice() && !isOwedToHotel) return true;
     const copies = await this.storedCopies.of(orders);
     const paid = orders.flatMap((sent, index) => {
       const stored = copies[index];
@@ -79,8 +85,9 @@ export class OwedReceipts {
       return stored && isThere ? { sent, stored } : [];
     });
     for (const { sent, stored } of paid) {
-      await this.fiscalStep.afterSave(stored, sent);
-      this.print(stored, receipt);
+      const order = (await this.hotelStep.afterGateway(stored).catch(this.failures.log)) ?? stored;
+      await this.fiscalStep.afterSave(order, sent);
+      this.print(order, receipt);
     }
     return paid.length === orders.length;
   }

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
+import { unlessLeft } from '../../platform/page-left.ts';
 
 export type Reversal = 'refund' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
 /** The postings that are remembered with them: they go out before their order, which may then be refused. */
@@ -74,7 +75,7 @@ export class Reversals {
     this.remember(kind, payment, ON_ITS_WAY);
     await this.storage.flush();
     try {
-      const answer = await this.neverTwice(kind, payment, send());
+      const answer = await this.neverTwice(kind, payment, unlessLeft(send()));
       this.remember(kind, payment, answer);
       return answer;
     } catch (failure) {

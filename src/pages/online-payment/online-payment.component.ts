@@ -8,13 +8,13 @@ import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.t
 import type { GatewayResult } from '../../order/ports.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
+import { AfterVerdict } from '../../services/settlement/after-verdict.ts';
 import { PaymentGatewayService } from '../../services/settlement/payment-gateway.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
-import { AfterVerdict } from './after-verdict.ts';
 
 /** Until then the cashier can't leave a guest who is paying. */
 const WAIT_MS = 60_000;
@@ -62,7 +62,14 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
     const isWaiting = this.paymentStatus.startsWith('PROCCESS');
     if (this.paymentStatus === 'PROCCESS-APP') this.commandWindow('close');
     this.close(isWaiting && 'abandoned');
-    if (this.endsSettlement) this.afterVerdict.leaveOrder();
+    if (this.endsSettlement) this.leaveOrder();
+  }
+
+  /** An order screen closes without a question: its order has been saved. */
+  private leaveOrder(): void {
+    const close = document.querySelector<HTMLElement>('.cancelOrderPage');
+    close?.classList.add('ignoreConfirmBox');
+    close?.click();
   }
 
   private async preparePgData(): Promise<void> {

@@ -118,12 +118,16 @@ export class PayInOutComponent extends StoringDialog<PayInOutRecord> implements 
     const { type } = this;
     if (!type) return this.notice('accountlookup.lbl_null_paymenttype');
     const methods = await this.failures.attempt(() => this.accountService.getPaymentsByMaster(type.id));
-    const isGateway = ({ masterunkid }: { masterunkid: Id }) =>
-      this.tenders.some((type) => sameId(type.linkmasterunkid, masterunkid) && effectsOf(type).gateway);
+    const has = (id: Id, effect: 'gateway' | 'surcharge') =>
+      this.tenders.some((type) => sameId(type.linkmasterunkid, id) && effectsOf(type)[effect]);
     // No sale could be sent to it from here.
-    const taken = (methods ?? []).filter((row) => !isGateway(row));
+    const taken = (methods ?? []).filter(({ masterunkid }) => !has(masterunkid, 'gateway'));
     const rows = taken.map((row) => ({ id: row.masterunkid, value: row.master_name }));
-    this.method = (await this.choose('common_report.lbl_slectpayment', rows)) ?? this.method;
+    const picked = await this.choose('common_report.lbl_slectpayment', rows);
+    if (!picked) return;
+    this.method = picked;
+    // An account's entry has no place for it.
+    if (has(picked.id, 'surcharge')) this.notice('accountlookup.lbl_no_surcharge');
   }
 
   protected async save(): Promise<void> {

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
-import { button, option, shown } from '../../testing/dialog-gestures.ts';
+import { button, option, outcome, shown } from '../../testing/dialog-gestures.ts';
 import { closeTill, fault, requestsTo, Till } from '../../testing/till.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { PayInOutComponent } from './pay-in-out.component.ts';
@@ -41,4 +41,19 @@ it('a receipt reaches the hotel with what was typed, and only an accepted one le
   });
   const posted = { Code: 'CASH', Amount: '100', chargeid: ['7'] };
   expect(await requestsTo(POSTING)).toMatchObject([posted, posted]);
+});
+
+it('a card that only a gateway takes is not offered, and a surcharge that is not added is named', async () => {
+  const till = await Till.open();
+  till.storage.add('APP_paymenttype', { 1: till.tender('GATE'), 2: till.tender('PREM') });
+  const data = { trantype: 'Receipt', amount: '500.0000' };
+  void outcome(TestBed.inject(ModalService).openFittedModal(PayInOutComponent, { data }));
+  await shown('pay-in-out');
+  await page.getByRole('button', { name: /^Payment type/ }).click();
+  await option('Bank').click();
+  await page.getByRole('button', { name: /^Payment method/ }).click();
+  await expect.element(option('Card')).toBeVisible();
+  expect(option('Pay online').elements()).toEqual([]);
+  await option('Premium card').click();
+  await says("This way of paying has a surcharge, which isn't added here.");
 });

@@ -1,4 +1,5 @@
 // A browser has no sockets. The server that `npm start` runs passes bytes on to the printers that it was given.
+import { isPageLeft } from '../page-left.ts';
 import { settings } from '../settings.ts';
 
 /** Longer than the server waits for a printer. */
@@ -15,10 +16,6 @@ export class NotReached extends Error {
   }
 }
 
-let isLeft = false;
-addEventListener('pagehide', () => (isLeft = true));
-addEventListener('pageshow', () => (isLeft = false));
-
 export async function post(path: string, body?: Blob): Promise<Response> {
   const reply = await fetch(`${settings.zqHostName ?? ''}/dev/${path}`, {
     method: 'POST',
@@ -26,8 +23,7 @@ export async function post(path: string, body?: Blob): Promise<Response> {
     credentials: 'omit',
     signal: AbortSignal.timeout(TIMEOUT_MS),
   }).catch((error: unknown) => {
-    // The request of a page that is being left fails too, though it may have arrived.
-    const isCutOff = isLeft || navigator.onLine;
+    const isCutOff = isPageLeft() || navigator.onLine;
     throw isCutOff ? new Error(NOT_REACHED, { cause: error }) : new NotReached(error);
   });
   if (reply.status === STOPPED) throw new Error(NOT_REACHED);

@@ -4,11 +4,11 @@ import { text, type TextKey } from '../../core/texts/text.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
-import { FiscalStep } from '../../order/roads/fiscal-step.ts';
 import { HotelStep } from '../../order/roads/hotel/hotel-step.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { paymentName } from '../order-actions/unsaved-orders.ts';
+import { AfterVerdict } from './after-verdict.ts';
 
 interface OrderPayments {
   display_order_no: string;
@@ -19,6 +19,7 @@ interface OrderPayments {
   sent?: number;
   /** The guest may still pay that one. */
   atGateway?: boolean;
+  settleOrderWithPrint?: boolean;
 }
 
 /** Of what no order shows: all that can be said of it later. */
@@ -42,7 +43,7 @@ export class PaymentJournal {
   private readonly storage = inject(StorageService);
   private readonly orderApiService = inject(OrderApiService);
   private readonly hotelStep = inject(HotelStep);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly afterVerdict = inject(AfterVerdict);
   private readonly failures = new Failures('SETTLEMENT');
 
   constructor() {
@@ -55,8 +56,9 @@ export class PaymentJournal {
     const { display_order_no, foliounkid } = guestdata;
     const payments = lines.map(paymentName);
     const atGateway = sent?.void === VoidKind.failOnlinePayment;
-    const entry = { tab: THIS_TAB, display_order_no, foliounkid, payments, sent: sent?.hash_code, atGateway };
-    this.add(entry);
+    const { hash_code, settleOrderWithPrint } = sent ?? {};
+    const order = { display_order_no, foliounkid, payments };
+    this.add({ tab: THIS_TAB, ...order, sent: hash_code, atGateway, settleOrderWithPrint });
   }
 
   /** What is on its way to somebody else's books, and belongs to no order yet. */
@@ -96,8 +98,9 @@ export class PaymentJournal {
     this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
     this.forget(entry.tab);
     if (!recorded) return;
-    const told = await this.hotelStep.afterGateway(recorded).catch(this.failures.log);
-    if (entry.atGateway) await this.fiscalStep.afterSave(told ?? recorded);
+    const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
+    if (entry.atGateway) await this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
+    else await this.hotelStep.afterGateway(recorded).catch(this.failures.log);
   }
 
   private add(entry: PaymentUnderWay): void {

@@ -30,7 +30,7 @@ export class AccountPostings {
   async voidPMSAccountposting(orders: OrderRecord[], voidAll: boolean): Promise<void> {
     for (const order of orders) {
       for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
-        if (isVoidedNow(payment) || (voidAll && isLive(payment))) await this.voidPayment(payment);
+        if (isVoidedNow(payment) || (voidAll && isLive(payment))) await this.voidPayment(order, payment);
         else if (isLive(payment) && order.ispmsactive) await this.postPayment(order, payment);
       }
     }
@@ -43,7 +43,7 @@ export class AccountPostings {
       const isNew = payment.add === 0 && !payment.foliodetailunkid && isLive(payment);
       const isInDoubt = !paid && this.reversals.isDone('accountpayment', hotelKey(idOf(charge)));
       if (!charge || !isNew || effectsOf(payment).room || isInDoubt) continue;
-      if (await this.voidPayment(payment)) this.accountCharges.renew(order, payment);
+      if (await this.voidPayment(order, payment)) this.accountCharges.renew(order, payment);
     }
   }
 
@@ -79,7 +79,7 @@ export class AccountPostings {
 
   private async postPayment(order: OrderRecord, payment: PaymentLine): Promise<void> {
     const isRefused =
-      isOwed(payment) && !(await this.attempt(() => this.accountCharges.charge(order, payment)));
+      isOwed(payment) && !(await this.attempt(order, () => this.accountCharges.charge(order, payment)));
     if (isRefused) noteTrail(payment);
     const trail = trailOf(payment);
     if (!trail.charge || trail.payment || effectsOf(payment).account) return;
@@ -90,7 +90,7 @@ export class AccountPostings {
       remark: `${this.hotelRequests.outletName}, ${payment.account_code}`,
       chargeid: chargeid.split(',').map(Number),
     });
-    await this.attempt(async () => {
+    await this.attempt(order, async () => {
       const send = () => this.hotelRequests.carryOut(request);
       const paid = await this.reversals.once('accountpayment', hotelKey(chargeid), send);
       if (paid) noteTrail(payment, { ...trail, payment: paid });
@@ -98,7 +98,7 @@ export class AccountPostings {
   }
 
   /** Whether nothing of it is left at the hotel. */
-  private async voidPayment(payment: PaymentLine): Promise<boolean> {
+  private async voidPayment(order: OrderRecord, payment: PaymentLine): Promise<boolean> {
     const { charge, payment: paid } = trailOf(payment);
     const voids = [
       ['accountpaymentvoid', effectsOf(payment).account ? '' : idOf(paid)],
@@ -112,20 +112,23 @@ export class AccountPostings {
         outletunkid: this.common.getOutletID(),
       };
       const send = () => this.hotelRequests.carryOut(request);
-      const isDone = await this.attempt(() => this.reversals.once(operation, hotelKey(chargeid), send));
+      const isDone = await this.attempt(order, () =>
+        this.reversals.once(operation, hotelKey(chargeid), send),
+      );
       isVoided &&= isDone;
     }
     return isVoided;
   }
 
-  /** False once the user knows why not. */
-  private async attempt(posting: () => Promise<unknown>): Promise<boolean> {
+  /** False once the user knows why not, and with which of several orders. */
+  private async attempt({ guestdata }: OrderRecord, posting: () => Promise<unknown>): Promise<boolean> {
     try {
       await posting();
       return true;
     } catch (error) {
       this.failures.log(error);
-      this.failures.tell(text('common.lbl29'), messageOf(error) || text('payment.lbl_hotel_unanswered'));
+      const reason = messageOf(error) || text('payment.lbl_hotel_unanswered');
+      this.failures.tell(text('common.lbl29'), `${guestdata.display_order_no}: ${reason}`);
       return false;
     }
   }

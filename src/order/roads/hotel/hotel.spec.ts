@@ -259,9 +259,9 @@ describe('payments on a hotel account', () => {
     expect(await requestsTo(`posting:${path}`)).toEqual([]);
   });
 
-  it('shows a refusal and saves all the same', async () => {
+  it('are named with their order when the hotel refuses them, and saved all the same', async () => {
     await refuseOnce('posting:accountpayment', 'Account closed');
-    await till.save(await paidOnAccount('CASH'));
-    await dialogWith('400 : Account closed');
+    const { guestdata } = await till.save(await paidOnAccount('CASH'));
+    await dialogWith(`${guestdata.display_order_no}: 400 : Account closed`);
   });
 });

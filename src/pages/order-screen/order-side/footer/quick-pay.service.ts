@@ -88,11 +88,11 @@ export class QuickPayService {
     const tender: Tender = { ...type };
     await this.orderOp.askAdditionalInfo(tender, tender.paymenttype);
     const payment = this.paymentOf(order, tender, currency);
+    // Should the page go meanwhile, the order must come back unpaid: nobody would print its receipt.
+    const paid = { ...order, paymentdata: [...order.paymentdata, payment] };
+    await this.chargeHotel(paid, payment);
+    order.ispmsactive = paid.ispmsactive;
     order.paymentdata.push(payment);
-    await this.chargeHotel(order, payment).catch((failure: unknown) => {
-      order.paymentdata.pop();
-      throw failure;
-    });
     order.guestdata.generateReceiptNo = 1;
     return { action: 'quickPay', data: order };
   }
