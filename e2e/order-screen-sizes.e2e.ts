@@ -148,6 +148,7 @@ test('notices that stay lie neither over each other nor over anything that is ta
       [1280, 800],
       [768, 1024],
       [390, 844],
+      [844, 390],
     ]) {
       await page.setViewportSize({ width, height });
       await expect.poll(() => page.evaluate(COVERED), `at ${width}`).toEqual([]);

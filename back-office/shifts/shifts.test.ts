@@ -6,7 +6,10 @@ const terminal = terminalForTests('--history', '2');
 it("keeps a shift from other cashiers, and a closed one from everybody's changes", async () => {
   const [{ shiftunkid }] = await terminal.demo('table/shift?closed_time=');
   const [{ currencyunkid }] = await terminal.demo('table/currency');
-  const cash = (currencyamount: string) => [{ trantype: 'PAYOUT', currencyunkid, currencyamount }];
+  const trandatetime = '2030-01-01 10:00:00';
+  const cash = (currencyamount: string) => [
+    { trantype: 'PAYOUT', currencyunkid, currencyamount, trandatetime },
+  ];
   const payOut = async (amount: string) =>
     (await terminal.call('shiftmanagement/insertshiftdetail', { shiftunkid, shiftdetail: cash(amount) }))[
       'status'
@@ -20,6 +23,8 @@ it("keeps a shift from other cashiers, and a closed one from everybody's changes
 
   await terminal.login('manager');
   expect([await payOut('-5'), await payOut('x'), await payOut('5')]).toEqual(['error', 'error', 'success']);
+  // As a browser repeats it, unseen.
+  expect(await payOut('5')).toBe('success');
   expect(await end('140')).toMatchObject({ exp_amt: 145, act_closing_bal: 140 });
   expect(await end('140')).toMatchObject({ status: 'error' });
   expect(await payOut('5')).toBe('error');

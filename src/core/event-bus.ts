@@ -45,7 +45,7 @@ export interface AppEvents {
   'app:ordersClosedElsewhere': string[];
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];
-  /** An order with those of its dishes, and as many, that a merge has fired without a word to the kitchen. */
+  /** An order with those of its dishes, and as many, that a merge has fired or voided without a word to the kitchen. */
   'app:dishesUnheard': OrderRecord;
   /** Saved orders that this terminal has changed, or has found changed: as they were, as they are, or both. */
   'order:stored': readonly OrderRecord[];

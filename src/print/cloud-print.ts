@@ -31,7 +31,7 @@ export interface OrderPrint {
 /** A print that one terminal hands to the outlet's print server. */
 export type HandedPrint = { type: 'miniReport'; printData: string } | OrderPrint;
 
-/** "dropped": the user has been told. "later": the session has ended meanwhile. */
+/** "dropped": the user has been told. "later": nobody is signed in at a terminal. */
 export type PrintPlace = 'here' | 'handed over' | 'dropped' | 'later';
 
 /** Whether this terminal prints a job itself. */
@@ -63,7 +63,8 @@ export class CloudPrint {
     const decided = Promise.allSettled(decisions);
     await delay(FIRST_WAIT_MS);
     const results = await within(LONGEST_WAIT_MS, decided);
-    if (this.life.destroyed || !this.storage.getRaw('acid')) return 'later';
+    // Until the terminal is chosen, its printers aren't known either.
+    if (this.life.destroyed || !this.storage.read('islogin')) return 'later';
 
     const status: string | number | boolean = this.storage.get('cloudPrintStatus');
     if (!status || (status as string) === '0') return 'here';

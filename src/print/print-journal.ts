@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../core/common.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { claimTab, THIS_TAB } from '../core/this-tab.ts';
+import { isLive } from '../order/engine/line-facts.ts';
 import type { BillKind } from './bill-kind.ts';
 import type { OrderPrint } from './cloud-print.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
@@ -110,6 +111,17 @@ export class PrintJournal {
     else if (counted && !hasComeOut(entry))
       this.write([...others, { mark: billOf(entry.job!), at, counted, got }]);
     else this.write(others);
+  }
+
+  /** Somebody has had tickets printed anew: what has failed of the same dishes is no longer missing. */
+  endFailed({ type, printOnCaptainPrinter, printData: { guestdata, orderdata } }: OrderPrint): void {
+    const heard = new Set(orderdata.map((line) => line.hash_code));
+    for (const entry of this.leftOver) {
+      const { type: failedType, printData } = entry.job!;
+      const isSame = failedType === type && printData.guestdata.guestunkid === guestdata.guestunkid;
+      const isHeard = printData.orderdata.every((line) => isLive(line) && heard.has(line.hash_code));
+      if (entry.failed && isSame && isHeard && !printOnCaptainPrinter) this.end(entry);
+    }
   }
 
   /** Takes over what tabs that are gone have left. */

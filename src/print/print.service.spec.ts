@@ -226,17 +226,30 @@ describe('what has not come out', () => {
     await switchKitchen('on');
     const now = Date.now();
     vi.spyOn(Date, 'now').mockImplementation(() => now + 13 * 3_600_000);
-    const session = till.storage.getRaw('acid')!;
-    till.storage.remove('acid');
+    // The next user has given the password, but not yet chosen a terminal.
+    till.storage.add('islogin', false);
     await button('Print').click();
     await shown('after the next login');
     expect(await printed()).toEqual([]);
 
-    till.storage.addRaw('acid', session);
+    till.storage.add('islogin', true);
     await service.resume();
     await button('Print').click();
     await expect.poll(printed).toEqual([isBill('2 Pie')]);
     await expect.element(notPrinted).not.toBeInTheDocument();
+  });
+
+  it('is no longer missing once the same dishes were printed anew', async () => {
+    attach({ ...TICKETS, ...KITCHEN });
+    await switchKitchen('off');
+    await service.printKot(order, false);
+    await expect.element(notPrinted).toBeVisible();
+    await switchKitchen('on');
+    await service.printKot({ ...order, orderdata: [] }, true);
+    await expect.element(notPrinted).toBeVisible();
+    await service.printKot(order, true);
+    await expect.element(notPrinted).not.toBeInTheDocument();
+    expect(await printed()).toEqual([isBill('2 Pie')]);
   });
 
   it('is told, where a dish has no printer, or the way through the print server is switched off', async () => {

@@ -276,7 +276,11 @@ export class PrintService {
         return outcome;
       }),
     );
-    if (outcomes.every((outcome) => outcome === 'printed')) return this.journal.end(entry);
+    if (outcomes.every((outcome) => outcome === 'printed')) {
+      this.journal.end(entry);
+      if (isReprint && jobs.length) this.journal.endFailed(entry.job!);
+      return this.askAboutFailures();
+    }
     await delay(FAILURE_SEEN_MS);
     this.fail(entry);
   }

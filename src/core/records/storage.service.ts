@@ -32,6 +32,7 @@ const KEPT_KEYS = new Set([
   'givenUpOrders',
   'guestAnswers',
   'hubAnswers',
+  'printedHubTickets',
   'owedReceipts',
   'pendingVoids',
   'keptPayments',

@@ -20,7 +20,7 @@ import { StorageService } from '../records/storage.service.ts';
 import { addedHere } from './added-here.ts';
 import { FiscalVouchers, tellsTaxOffice } from './fiscal-vouchers.ts';
 import { PendingPostings } from './pending-postings.ts';
-import { acceptedAs, beingPushed, comparedWith, hasArrived, mayFireMore, withHeard } from './push-notes.ts';
+import { acceptedAs, beingPushed, comparedWith, hasArrived, mayFireOthers, withHeard } from './push-notes.ts';
 import { runWorker, type WorkerHost } from './run-worker.ts';
 import { StoredCopies } from './stored-copies.service.ts';
 import type { SyncStart, WorkerMessage } from './sync-messages.ts';
@@ -101,7 +101,7 @@ export class OrderExchangeService {
         ? { ...order, pushed: this.unnoted.get(keyOf(order)) }
         : order,
     );
-    const asked = orders.filter((order) => order.pushed || mayFireMore(order));
+    const asked = orders.filter((order) => order.pushed || mayFireOthers(order));
     if (!asked.length) return orders;
     const keys = asked.map(keyOf);
     const copies = await this.storedCopies.of(asked, signal);

@@ -223,15 +223,25 @@ describe('waiting orders', () => {
   });
 });
 
-it.each<[string, Partial<OrderItemLine>, Partial<OrderItemLine>]>([
-  ['ordered more of it, and another terminal has fired it', { quantity: 3 }, { hold: 0 }],
-  ['fired it, and another terminal has ordered more of it', { hold: 0 }, { quantity: 3 }],
+const ONE_MORE = { difference: 1 };
+it.each<[string, ...Partial<OrderItemLine>[]]>([
+  ['ordered more of it, and another terminal has fired it', { quantity: 3 }, { hold: 0 }, ONE_MORE],
+  ['fired it, and another terminal has ordered more of it', { hold: 0 }, { quantity: 3 }, ONE_MORE],
   [
     'ordered more of it, and another terminal too before it fired it',
     { quantity: 3 },
     { quantity: 4, hold: 0 },
+    ONE_MORE,
   ],
-])('has the kitchen hear of the last one when this terminal has %s', async (_, own, theirs) => {
+  [
+    'taken one off, and another terminal has fired it',
+    { quantity: 1 },
+    { hold: 0 },
+    { void: 1, quantity: 1 },
+  ],
+  ['voided it, and another terminal has fired it', { void: 1 }, { hold: 0 }, { void: 1, quantity: 2 }],
+  ['fired it, and another terminal has voided it', { hold: 0 }, { void: 1 }, { void: 1, quantity: 2 }],
+])('has the kitchen hear the rest of a held dish when this terminal has %s', async (_, own, theirs, news) => {
   const unheard = vi.fn();
   TestBed.inject(EventBus).subscribe('app:dishesUnheard', unheard);
   const office = TestBed.inject(OrderApiService);
@@ -252,11 +262,12 @@ it.each<[string, Partial<OrderItemLine>, Partial<OrderItemLine>]>([
   await saveElsewhere(changed(held, theirs));
   await store(changed(held, own));
 
-  await fault('order/saveall', 'lose-reply', { times: 9 });
+  // Once it has arrived, nobody knows who has told the kitchen of a void.
+  await fault('order/saveall', news.void ? 'lose-request' : 'lose-reply', { times: 9 });
   expect(await sync()).toBe('error');
   await demo('faults', undefined, 'DELETE');
   expect([await sync(), await sync()]).toEqual(['completed', 'no-records-to-sync']);
-  expect(unheard.mock.calls).toMatchObject([[{ orderdata: { length: 1, 0: { difference: 1 } } }]]);
+  expect(unheard.mock.calls).toMatchObject([[{ orderdata: [news] }]]);
 });
 
 describe('an order that is no longer running', () => {

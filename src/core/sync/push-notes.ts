@@ -1,6 +1,5 @@
 import { arrivalOf } from '../../order/engine/arrival.ts';
-import { heardFromOne, isHeld } from '../../order/engine/kitchen.ts';
-import { isLive } from '../../order/engine/line-facts.ts';
+import { heardFromOne, isHeld, stillHeard } from '../../order/engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { takeStoredIds } from '../../order/engine/stored-ids.ts';
 import { isWaiting } from '../database/local-orders.ts';
@@ -65,14 +64,14 @@ export function acceptedAs(local: OrderRecord, foliounkid: string): OrderRecord 
 export const hasArrived = ({ pushed, guestdata }: OrderRecord): boolean =>
   !!pushed?.accepted && pushed.updated_at === guestdata.updated_at;
 
-/** Whether a merge may let the kitchen have more of a dish than either terminal has told it of. */
-export const mayFireMore = (local: OrderRecord): boolean =>
-  isWaiting(local) &&
-  local.orderdata.some((line) => line.foliodetailunkid && isLive(line) && (isHeld(line) || line.updated));
+/** Whether a merge may let the kitchen have another number of a dish than either terminal has told it of. */
+export const mayFireOthers = (local: OrderRecord): boolean =>
+  isWaiting(local) && local.orderdata.some((line) => line.foliodetailunkid && (isHeld(line) || line.updated));
 
 /** `local`, with what the kitchen has heard of such dishes before the merge. */
 export function withHeard(local: OrderRecord, copy: OrderRecord | undefined, earlier?: Note): OrderRecord {
-  const heard = { ...heardFromOne(local.orderdata, copy?.orderdata ?? []), ...earlier?.heard };
+  const lines = copy?.orderdata ?? [];
+  const heard = { ...heardFromOne(local.orderdata, lines), ...stillHeard(earlier?.heard, lines) };
   if (!isWaiting(local) || !Object.keys(heard).length) return local;
   return { ...local, pushed: { ...MAY_HAVE_ARRIVED, ...local.pushed, heard } };
 }

@@ -64,9 +64,13 @@ export function holdCourse(
   return changed;
 }
 
+const TAKEN_BACK = { void: 1, addFlag: -1, difference: 0, hold: 0, holdcourse: 0 } as const;
+
+const wantedUnits = (line: OrderItemLine): number => (isLive(line) ? num(line.quantity) : 0);
+
 /**
- * Two terminals may work on one held dish unknown to each other: one orders more of it, the other fires it. Gives how many
- * the kitchen has heard of then, by the lines' ids.
+ * Two terminals may work on one held dish unknown to each other: one changes its quantity, the other fires it. Gives
+ * how many the kitchen has heard of then, by the lines' ids.
  */
 export function heardFromOne(
   lines: readonly OrderItemLine[],
@@ -76,16 +80,32 @@ export function heardFromOne(
     const { foliodetailunkid: id } = line;
     const other = id && others.find(({ foliodetailunkid }) => foliodetailunkid === id);
     if (!other || isHeld(line) === isHeld(other)) return [];
-    return [[id, num((isHeld(line) ? other : line).quantity)] as const];
+    return [[id, wantedUnits(isHeld(line) ? other : line)] as const];
   });
   return Object.fromEntries(heard);
 }
 
-/** Of the same lines once both changes have been merged: what the kitchen hasn't heard of. */
+/**
+ * What is left of `heard`, noted before a push that got no answer: whoever has voided some since has told the kitchen,
+ * unless they were still held for him.
+ */
+export const stillHeard = (
+  heard: Record<string, number> = {},
+  lines: readonly OrderItemLine[],
+): Record<string, number> =>
+  Object.fromEntries(
+    Object.entries(heard).map(([id, units]) => {
+      const line = lines.find(({ foliodetailunkid }) => foliodetailunkid === id);
+      return [id, line && !isHeld(line) ? Math.min(units, wantedUnits(line)) : units];
+    }),
+  );
+
+/** Of the same lines once both changes have been merged: what the kitchen hasn't heard of, or makes in vain. */
 export const unheardOf = (lines: readonly OrderItemLine[], heard: Record<string, number>): OrderItemLine[] =>
   lines.flatMap((line) => {
-    const difference = round4(num(line.quantity) - heard[line.foliodetailunkid ?? '']);
-    return isLive(line) && !isHeld(line) && difference > 0 ? { ...line, difference } : [];
+    const difference = round4(wantedUnits(line) - heard[line.foliodetailunkid ?? '']);
+    if (difference < 0) return { ...line, ...TAKEN_BACK, quantity: -difference };
+    return difference > 0 && !isHeld(line) ? { ...line, difference } : [];
   });
 
 /** Copies of the lines that a ticket prints whole, whatever the kitchen has heard before. */

@@ -6,7 +6,7 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { OnlineOrderStatus } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
-import { isOn, type Numeric } from '../../core/records/values.ts';
+import { isNonZero, isOn, type Numeric } from '../../core/records/values.ts';
 import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { text } from '../../core/texts/text.ts';
 import { type GuestEvent, GuestNotificationService } from '../../order/api/guest-notification.service.ts';
@@ -254,7 +254,7 @@ export class OnlineOrderHubService extends HubClient {
     });
   }
 
-  /** Its customer has cancelled it, or somebody here has. */
+  /** Its customer has cancelled it. Of a void here, for which there is a reason, the kitchen has heard. */
   private async recallTicket(ref_id: Numeric): Promise<(() => void) | undefined> {
     const [order] = (await this._getOrder({ merchant_ref_id: ref_id })).data;
     if (!order || statusOf(order) !== 'cancelled') return undefined;
@@ -262,6 +262,7 @@ export class OnlineOrderHubService extends HubClient {
       this.orderApi.getOrderData(String(order.order.details.foliounkid)),
       this.printService(),
     ]);
+    if (isNonZero(stored.guestdata.reasonunkid)) return undefined;
     const void_datetime = DateTimeUtil.getWorkingDateTimeString();
     const ticket = voidTicketOf(stored, { reasonunkid: '', voidBy: sourceOf(order), void_datetime });
     return () => {

@@ -1,6 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { EventBus } from '../../core/event-bus.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
 import { GuestNotificationService } from '../../order/api/guest-notification.service.ts';
+import { OrderApiService } from '../../order/api/order-api.service.ts';
+import { VoidKind } from '../../order/engine/order-record.ts';
 import { PrintService } from '../../print/print.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { button } from '../../testing/dialog-gestures.ts';
@@ -122,7 +125,9 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
     .toMatchObject([[{ orderdata: [{ difference: 2 }, { difference: 1 }] }, false, true]]);
   expect(await requestsTo('order/get')).toHaveLength(1);
 
-  // Its customer cancels: the kitchen must stop, and hears so once.
+  // Its customer cancels under the next user: the kitchen must stop, and hears so once.
+  TestBed.inject(StorageService).empty('logout');
+  await signIn('manager', { outlet: 'Garden Bar' });
   const { ref_id } = inTime.order.details;
   await demo('play', { as: 'marketplace', do: 'cancel', ref_id });
   for (const notice of [
@@ -134,8 +139,16 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
   const off = { canPrintVoidKOT: true };
   await expect.poll(() => kot.mock.calls[1]).toMatchObject([{ orderdata: [off, off] }, false, true]);
   TestBed.inject(EventBus).publish('morvel:status-update', { ref_id, status: 'Cancelled' });
+
+  // Whoever voids an order here tells the kitchen himself.
+  const ours = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
+  const { foliounkid } = ours.order.details;
+  await accept(ours);
+  await expect.poll(() => kot.mock.calls).toHaveLength(3);
+  await TestBed.inject(OrderApiService).voidOrder(String(foliounkid), '1', '1', VoidKind.voidOrder);
+  TestBed.inject(EventBus).publish('morvel:connected', true);
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(kot).toHaveBeenCalledTimes(2);
+  expect(kot).toHaveBeenCalledTimes(3);
 });
 
 it('links the messages that are not about an order record', async () => {
