@@ -46,6 +46,14 @@ test('a guest is added in spite of a refusal, found, edited and switched off @ph
   await answer(page, 'Save');
   await expect(count).toContainText(`of ${active + 1} records`);
 
+  // Somebody else has this number, so what was typed stays for another.
+  await button(page, 'Add').click();
+  for (const [name, value] of Object.entries(typed)) await field(dialog(page), name).fill(value);
+  await answer(page, 'Save');
+  await dismissAlert(page, 'exists already');
+  await expect(field(dialog(page), 'Name')).toHaveValue(NAME);
+  await answer(page, 'Close');
+
   await page.getByRole('searchbox').fill('& co');
   await expect(count).toHaveText('1 of 1 records');
   await office.demo('faults', {

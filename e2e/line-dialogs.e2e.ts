@@ -142,7 +142,7 @@ test('choice words, item caps and open prices of modifiers', async ({ page }) =>
   await expect(lines(page)).toHaveCount(0);
 });
 
-test('looking at a saved line changes nothing; its modifier is exempted from a tax', async ({
+test('a modifier is held with its dish, and exempted from a tax by itself; a look changes nothing', async ({
   page,
   office,
 }) => {
@@ -150,6 +150,11 @@ test('looking at a saved line changes nothing; its modifier is exempted from a t
   await tapItem(page, 'Mains', 'Grilled chicken with sides');
   await tapAll(modifiers(page), 'Truffle mash', 'Save');
   await tapItem(page, 'Braised short rib');
+  const modifier = lines(page).getByRole('button', { name: /^Truffle mash/ });
+  await modifier.tap();
+  await expect(button(details(page), 'Discount')).toBeVisible();
+  await expect(button(details(page), 'Hold')).toHaveCount(0);
+  await tapAll(details(page), 'Done');
   await save(page);
   const label = (await savedOrder(office)).guestdata.display_order_no;
   await recall(page, label);
@@ -162,9 +167,7 @@ test('looking at a saved line changes nothing; its modifier is exempted from a t
   await dialogsClosed(page);
   await expect(unsavedMark).toHaveCount(0);
 
-  await lines(page)
-    .getByRole('button', { name: /^Truffle mash/ })
-    .tap();
+  await modifier.tap();
   await tapAll(details(page), 'Exempt Food tax');
   await expect(details(page)).toContainText('Exempted');
   await expect(button(details(page), 'Void')).toHaveCount(0);

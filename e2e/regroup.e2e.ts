@@ -18,6 +18,7 @@ type Folio = OrderRecord & {
   sums: { finalTotal: number; totalPaid: number };
 };
 
+const SAVE = 'order/save_splite_merge_transfer';
 const [BREAD, PRAWNS, RIBS] = ['Garlic bread', 'Garlic prawns', 'Barbecue ribs'];
 
 async function ordersOn(office: BackOffice, name: string, state = 'running'): Promise<Folio[]> {
@@ -73,6 +74,9 @@ test('a table of four splits by seat, and pays in four ways @phone', async ({ pa
   const [whole] = await ordersOn(office, '5');
   await split(page, '5', 'Split by seat');
   await expect(pane(page, 'left').locator('.chip')).toHaveCount(4);
+  await office.demo('faults', { path: SAVE, kind: 'reply', reply: { status: 'error' } });
+  await editorButton(page, 'Save').tap();
+  await dismissAlert(page, 'The order was not split.');
   await editorButton(page, 'Save').dblclick();
   await expect(table(page, '5')).toContainText('4 Running');
 
@@ -120,8 +124,7 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   const ordered = [`3 ${BREAD}, 1 ${PRAWNS}`];
   const [{ sums, foliounkid }] = await ordersOn(office, '5');
 
-  const path = 'order/save_splite_merge_transfer';
-  await office.demo('faults', { path, kind: 'reply', reply: { status: 'error' } });
+  await office.demo('faults', { path: SAVE, kind: 'reply', reply: { status: 'error' } });
   await split(page, '5', 'Split equally');
   await pick(page, 'Split equally in 2');
   await dismissAlert(page, 'The order was not split.');
@@ -139,7 +142,7 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   expect(await dishesOn(office, '5')).toEqual(ordered);
   await change([]);
 
-  await office.demo('faults', { path, kind: 'lose-reply' });
+  await office.demo('faults', { path: SAVE, kind: 'lose-reply' });
   const locked = { status: 'Success', data: { islock: 'true' } };
   await office.demo('faults', {
     path: 'frontservice/checkisguestlock',
@@ -174,10 +177,16 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   await button(row(page, 'left', BREAD), 'Move right').tap();
   await button(row(page, 'left', PRAWNS), 'Move right').tap();
   await editorButton(page, 'Undo').tap();
-  await expect(pane(page, 'right').getByRole('group')).toHaveText([/2x\s*Garlic bread/]);
-  await editorButton(page, 'Continue').tap();
-  await page.getByRole('option', { name: '6', exact: true }).tap();
-  await pick(page, 'New Order');
+  const moveTo = async (name: string) => {
+    await expect(pane(page, 'right').getByRole('group')).toHaveText([/2x\s*Garlic bread/]);
+    await editorButton(page, 'Continue').tap();
+    await page.getByRole('option', { name, exact: true }).tap();
+    await pick(page, 'New Order');
+  };
+  await office.demo('faults', { path: SAVE, kind: 'reply', reply: { status: 'error' } });
+  await moveTo('8');
+  await dismissAlert(page, 'The items were not moved.');
+  await moveTo('6');
   await expect(table(page, '6')).toContainText('1 Running');
   expect([await dishesOn(office, '5'), await dishesOn(office, '6')]).toEqual([
     [`1 ${BREAD}, 1 ${PRAWNS}`],
@@ -235,7 +244,7 @@ test('the kitchen hears once of what has moved, though no answer comes or the pa
   await reloadDuring(path, '8', () => moveOrder('6', '8'));
   await expectTickets(office, 'Kitchen', ...moved);
 
-  await reloadDuring('order/save_splite_merge_transfer', '6', async () => {
+  await reloadDuring(SAVE, '6', async () => {
     await actOn(page, '8', 'Transfer');
     await pick(page, 'Transfer items');
     await button(row(page, 'left', BREAD), 'Move right').tap();

@@ -325,6 +325,9 @@ test('accounts keep to their PIN and limit; a room is charged once', async ({ pa
   await chooseTender(page, 'Credit', 'North <b>Pier');
   await payButton(page).click();
   await dismissAlert(page, 'North <b>Pier');
+  await chooseTender(page, 'Credit', 'Harbour Law');
+  await addTip(page, '3');
+  await expect(settlement(page).locator('.trail')).toContainText('Harbour Law');
   await payOnAccount(page);
   await expect(rowOf(page, 'BK-6')).toHaveCount(0);
 

@@ -346,6 +346,14 @@ test.describe('in a browser', () => {
     const all = page.getByRole('checkbox', { name: 'Select all' });
     await landOn(page, office, '0');
     await openFromMenu(page, 'Shift manager');
+    const reply = { status: 'error', message: 'Not now' };
+    await office.demo('faults', { path: 'shiftmanagement/startShift', kind: 'reply', reply });
+    await button(row('Cleo Park'), 'Start shift').click();
+    await field(page, '$').fill('70');
+    await field(page, '$').press('Enter');
+    await dismissAlert(page, 'Not now');
+    await expect(field(page, '$')).toHaveValue('70');
+    await answer(page, 'Close');
     await expect(row('Cleo Park')).toBeVisible();
     await all.click();
     await button(page.locator('.bar'), 'Start shift').click();

@@ -232,8 +232,14 @@ describe('what has not come out', () => {
     await shown('after the next login');
     expect(await printed()).toEqual([]);
 
+    // This one has no printer in the kitchen.
+    attach();
     till.storage.add('islogin', true);
     await service.resume();
+    await button('Print').click();
+    await shown(`No printer for: ${order.guestdata.display_order_no}`);
+
+    attach({ ...TICKETS, ...KITCHEN });
     await button('Print').click();
     await expect.poll(printed).toEqual([isBill('2 Pie')]);
     await expect.element(notPrinted).not.toBeInTheDocument();

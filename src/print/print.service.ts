@@ -263,6 +263,11 @@ export class PrintService {
         .renderFor([device], kind, marked(order, kind, isRepeat), isReprint || isRepeat)
         .map((job) => ({ ...job, key, got: (outcome: Outcome) => this.journal.mark(entry, key, outcome) }));
     });
+    // What other terminals' printers have failed to print stays listed here.
+    if (!rendered.length && isOwed(entry)) {
+      this.messages.noPrinter([orderName(order.guestdata)], askerOf(order));
+      return this.fail(entry);
+    }
     const jobs = rendered.filter((job) => !isMessage(job));
     if (!entry.got && this.missingPrints.tell(entry.job!, targets, jobs)) return this.fail(entry);
     if (type === 'printReceipt') this.followUps.sendMessages(order, rendered.filter(isMessage));
@@ -318,6 +323,8 @@ export class PrintService {
     }
   }
 }
+
+const isOwed = ({ got = {} }: JournalEntry) => Object.values(got).some((outcome) => outcome !== 'printed');
 
 const keyOf = ({
   devicetype,

@@ -167,10 +167,13 @@ export class DatabaseService {
   }
 
   /** Cards by `tableunkid`. */
-  async getAllDineinOrders(): Promise<Record<string, DineInCard[]>> {
+  async getAllDineinOrders(
+    isWanted: (order: OrderRecord) => boolean = () => true,
+  ): Promise<Record<string, DineInCard[]>> {
     const anyOrder = this.common.hasPrivilege(Privilege.seeAllOrders);
     const user = String(this.common.getUserID());
-    return dineInCards(await this.getAllOrders(), (owner) => anyOrder || String(owner) === user);
+    const orders = (await this.getAllOrders()).filter(isWanted);
+    return dineInCards(orders, (owner) => anyOrder || String(owner) === user);
   }
 
   async getConfiguration<Value>(key: string): Promise<Value | undefined> {

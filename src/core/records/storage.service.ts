@@ -28,6 +28,7 @@ const KEPT_KEYS = new Set([
   'unsavedDirtyOrders',
   'setAsideOrders',
   'lockedOrders',
+  'knownFloor',
   'printJournal',
   'givenUpOrders',
   'guestAnswers',

@@ -154,7 +154,8 @@ export class GuestDatabasePage implements OnInit {
     }
     const reply = await adding.send(guest);
     if (reply?.result !== 'Duplicate') return unlessRefused(reply);
-    return this.failures.tell('Warning', text('common.lbl4'));
+    void this.list.load();
+    throw this.failures.refusal('Warning', text('common.lbl4'));
   }
 
   private async getCountryList(): Promise<void> {

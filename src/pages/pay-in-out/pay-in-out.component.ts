@@ -19,7 +19,7 @@ import { FormPickComponent } from '../../ui/fields/form-pick.component.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
+import { StoringDialog } from '../../ui/modal/storing-dialog.ts';
 import { HotelPayment, NOTICE_MS } from './hotel-payment.ts';
 import { changedTo, isCheque, type Money, typedIn, withoutBars } from './pay-in-out.rules.ts';
 

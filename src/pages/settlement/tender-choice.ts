@@ -72,14 +72,20 @@ export class TenderChoice {
     const title = text('front_common.lbl_tip');
     const keypad = { title, action: 'tip', min: 0, max: LARGEST_TIP, showDot: true, initVal: 0 };
     const tip = Number((await unlessDismissed(this.modalCtrl.openKeypadModal(keypad)))?.value);
-    if (!tip) return;
-    this.open.settlement.addToTip(tip);
-    this.open.setDefaultPayment();
+    if (tip) this.keepTenderAfter(() => this.open.settlement.addToTip(tip));
   }
 
   tipTheChange(): void {
-    this.open.settlement.tipTheChange();
-    this.open.setDefaultPayment();
+    this.keepTenderAfter(() => this.open.settlement.tipTheChange());
+  }
+
+  /** There is more to pay, with what was chosen for it. */
+  private keepTenderAfter(tip: () => void): void {
+    const { open } = this;
+    const { objPayment, roomData } = open;
+    tip();
+    open.setDefaultPayment();
+    if (objPayment) Object.assign(open, { objPayment, roomData });
   }
 
   private async use(method: PaymentTypeRecord): Promise<void> {

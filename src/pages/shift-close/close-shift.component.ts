@@ -22,7 +22,7 @@ import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { CountCellDirective } from '../shared/shifts/count-cell.directive.ts';
-import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
+import { StoringDialog } from '../../ui/modal/storing-dialog.ts';
 import { VarianceComponent } from '../shared/shifts/variance.component.ts';
 import { DrawerCount, NoteCount, notesOf, type ShiftToClose } from './drawer-count.ts';
 

@@ -8,7 +8,7 @@ import type { MultiShiftClosingRow } from '../../services/shifts/shift-records.t
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { CountCellDirective } from '../shared/shifts/count-cell.directive.ts';
-import { StoringDialog } from '../shared/shifts/storing-dialog.ts';
+import { StoringDialog } from '../../ui/modal/storing-dialog.ts';
 import { VarianceComponent } from '../shared/shifts/variance.component.ts';
 import { calcVariance } from './shift-manager.rules.ts';
 

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
+import { accepted } from '../../core/api/refusal.ts';
 import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { dateTimeText } from '../../core/dates/date-forms.ts';
@@ -16,7 +17,7 @@ import {
   ShiftManagementService,
 } from '../../services/shifts/shift-management.service.ts';
 import type { MultiShiftClosingRow, MultiShiftEndRequest } from '../../services/shifts/shift-records.ts';
-import { startRequest } from '../../services/shifts/shift.rules.ts';
+import { type OpeningAmount, startRequest } from '../../services/shifts/shift.rules.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
@@ -135,18 +136,21 @@ export class ShiftManagerPage implements OnInit {
       title: 'Start Shift',
       currencylist: Object.values(this.storage.read('APP_currency') ?? {}),
     };
-    const amounts = await unlessDismissed(this.modalCtrl.openFittedModal(ShiftOpeningComponent, { data }));
-    if (!amounts) return;
     const users = row?.userid ?? this.selected.map(({ userid }) => userid);
-    const request = startRequest(users, new Common().getUserID() ?? '', amounts, dateTimeText(new Date()));
-    const sending = new SureSending(
-      async () => {
-        await (row ? this.auth.startUserShift(request) : this.shiftService.startMultipleShift(request));
-        return true;
-      },
-      () => this.areRunning([users].flat()),
-    );
-    const started = await this.failures.attempt(() => sending.send(request), NOT_STARTED);
+    const store = async (amounts: OpeningAmount[]) => {
+      const request = startRequest(users, new Common().getUserID() ?? '', amounts, dateTimeText(new Date()));
+      const sending = new SureSending(
+        async () => {
+          if (row) accepted(await this.auth.startUserShift(request), 'Success');
+          else await this.shiftService.startMultipleShift(request);
+          return true;
+        },
+        () => this.areRunning([users].flat()),
+      );
+      return !!(await this.failures.attempt(() => sending.send(request), NOT_STARTED));
+    };
+    const opening = this.modalCtrl.openFittedModal(ShiftOpeningComponent, { data, store });
+    const started = await unlessDismissed(opening);
     if (started || row) this.loadShiftList();
   }
 

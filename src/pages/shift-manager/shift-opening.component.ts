@@ -4,7 +4,7 @@ import { TextPipe } from '../../core/texts/text.ts';
 import type { OpeningAmount } from '../../services/shifts/shift.rules.ts';
 import { FormFieldComponent } from '../../ui/fields/form-field.component.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
-import { Dialog } from '../../ui/modal/dialog.ts';
+import { StoringDialog } from '../../ui/modal/storing-dialog.ts';
 
 /** The opening amounts of a shift that a manager starts. */
 @Component({
@@ -24,16 +24,16 @@ import { Dialog } from '../../ui/modal/dialog.ts';
           [decimals]="row.digitsafterdecimal"
           [takesFocus]="$first"
           [(value)]="row.currencyamount"
-          (keydown.enter)="$event.preventDefault(); close(rows)"
+          (keydown.enter)="$event.preventDefault(); save()"
         />
       }
     </div>
     <footer>
-      <ion-button (click)="close(rows)">{{ 'common.lbl1' | text }}</ion-button>
+      <ion-button (click)="save()">{{ 'common.lbl1' | text }}</ion-button>
     </footer>
   `,
 })
-export class ShiftOpeningComponent extends Dialog<OpeningAmount[]> implements OnInit {
+export class ShiftOpeningComponent extends StoringDialog<OpeningAmount[]> implements OnInit {
   data!: { title: string; currencylist: OpeningAmount[] };
 
   /** Copies: the stored currencies are shared. */
@@ -41,5 +41,9 @@ export class ShiftOpeningComponent extends Dialog<OpeningAmount[]> implements On
 
   ngOnInit(): void {
     this.rows = this.data.currencylist.map((row) => ({ ...row, currencyamount: 0 }));
+  }
+
+  protected save(): Promise<void> {
+    return this.finish(() => this.rows);
   }
 }

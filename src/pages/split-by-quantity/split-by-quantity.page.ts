@@ -10,9 +10,9 @@ import { storedMaster } from '../../order/stored-master.ts';
 import type { SplitData } from '../../services/regroup/regroup-editors.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { Dialog } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { pageTitle, splitLabel } from '../shared/division/division.rules.ts';
+import { StoringDialog } from '../../ui/modal/storing-dialog.ts';
 
 const KINDS: Record<SplitData['type'], { title: TextKey; groupOf?: (line: OrderItemLine) => number }> = {
   quantity: { title: 'front_common.lbl_splitquantity' },
@@ -38,7 +38,7 @@ const hasFixedAmounts = ({ Extracharge, Discount }: SplitContent) =>
     />
   `,
 })
-export class SplitByQuantityPage extends Dialog<SplitMergeTransferSet> implements OnInit {
+export class SplitByQuantityPage extends StoringDialog<SplitMergeTransferSet> implements OnInit {
   splitData!: SplitData;
 
   protected division!: OrderDivision;
@@ -72,7 +72,7 @@ export class SplitByQuantityPage extends Dialog<SplitMergeTransferSet> implement
     const isReachable = await this.loader.during(() => this.internetService.isReachable());
     if (!isReachable) return this.zqAlert.showNoInternetMessage();
     const contents = this.division.splits.filter(({ items }) => items.length).map(({ parts }) => parts);
-    this.close(new Regrouper(storedMaster).split(this.splitData.mainOrder, contents));
+    await this.finish(() => new Regrouper(storedMaster).split(this.splitData.mainOrder, contents));
   }
 
   protected async exitScreen(): Promise<void> {

@@ -7,15 +7,15 @@ import { OrderDivision, type Side } from '../../order/engine/regroup/order-divis
 import { Regrouper } from '../../order/engine/regroup/regrouper.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
+import type { TransferPair } from '../../services/regroup/regroup-editors.ts';
 import { RegroupSave } from '../../services/regroup/regroup-save.ts';
 import { TransferTarget } from '../../services/regroup/transfer-target.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { orderLabel, pageTitle } from '../shared/division/division.rules.ts';
-
-type Pair = [source: OrderRecord, target: OrderRecord];
+import { StoringDialog } from '../../ui/modal/storing-dialog.ts';
 
 /** Chooses the items that go to another order, and that order. It saves nothing itself. */
 @Component({
@@ -33,7 +33,7 @@ type Pair = [source: OrderRecord, target: OrderRecord];
     />
   `,
 })
-export class TransferByQuantityPage extends Dialog<Pair> implements OnInit {
+export class TransferByQuantityPage extends StoringDialog<TransferPair> implements OnInit {
   order!: OrderRecord;
 
   protected division!: OrderDivision;
@@ -58,14 +58,14 @@ export class TransferByQuantityPage extends Dialog<Pair> implements OnInit {
     const isReachable = await this.loader.during(() => this.internetService.isReachable());
     if (!isReachable) return this.zqAlert.showNoInternetMessage();
     const pair = await unlessDismissed(this.prepareTransferOrders());
-    if (pair && (await this.checkBalance(pair[0]))) this.close(pair);
+    if (pair && (await this.checkBalance(pair[0]))) await this.finish(() => pair);
   }
 
   protected async exitScreen(): Promise<void> {
     if (!this.division.canUndo || (await this.ask(text('common.lbl_want_to_cancel')))) this.close();
   }
 
-  private async prepareTransferOrders(): Promise<Pair | undefined> {
+  private async prepareTransferOrders(): Promise<TransferPair | undefined> {
     const target = await this.transferTarget.chooseOrder(this.order);
     const [source] = await this.regroupSave.read([this.order.guestdata]);
     const outcome = new Regrouper(storedMaster).transfer(

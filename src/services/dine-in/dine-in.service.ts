@@ -5,15 +5,25 @@ import { tunnel } from '../../core/api/request-body.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { isWaiting } from '../../core/database/local-orders.ts';
-import { dineInCards } from '../../core/database/order-rows.ts';
+import { utcDateTimeText } from '../../core/dates/date-forms.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { FloorTable } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
-import type { OrderHeader } from '../../order/engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { guestFormWaits } from '../guests/late-guest-form.ts';
 import { type TableOrderCard, type TableOrders, withOwnCards } from './table-orders.ts';
+
+declare module '../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** The back office's last answer, for which outlet it was, and since when an order's stamp is newer. */
+    knownFloor: { outlet: Id; tables: TableOrders; at: string };
+  }
+}
+
+/** A save of this device may be too late for the floor that is read just then. */
+const ON_ITS_WAY_MS = 10_000;
 
 export interface WaiterAssignmentRow {
   waiterunkid: Id;
@@ -31,8 +41,6 @@ export class DineInService {
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly common = new Common();
-  /** The back office's last answer, and for which outlet it was. */
-  private known: { outlet: Id; tables: TableOrders } | undefined;
 
   /** What a new order takes from its table. No guests, where the form is to insist on their number. */
   headerFor({ tableunkid, table_name, capacity, waiterunkid }: FloorTable): Partial<OrderHeader> {
@@ -66,9 +74,7 @@ export class DineInService {
 
   /** As far as this terminal knows, without asking. Undefined before the first answer. */
   async lastKnownOrders(): Promise<TableOrders | undefined> {
-    return this.known && sameId(this.known.outlet, this.common.getOutletID())
-      ? this.ordersOfDevice()
-      : undefined;
+    return this.knownFloor() && this.ordersOfDevice();
   }
 
   /** The empty waiter takes the tables' waiter off. */
@@ -99,24 +105,38 @@ export class DineInService {
       current_user_list_only: false,
       userunkid: this.common.getUserID(),
     });
+    const at = utcDateTimeText(new Date(Date.now() - ON_ITS_WAY_MS));
     const reply = await this.internetService.whileReachable((signal) =>
       this.API.doPost<TableOrders | null>(request, signal),
     );
     const tables = accepted(reply, 'Success').data ?? {};
-    this.known = { outlet: this.common.getOutletID(), tables };
+    this.storage.add('knownFloor', { outlet: this.common.getOutletID(), tables, at });
     return tables;
   }
 
-  /** A table where another terminal's order ran when the network went is still taken. */
+  /**
+   * As the floor was when the network went, also after a restart, and as the device has changed it since. Its copy of an
+   * order that another terminal has paid may be older.
+   */
   private async ordersOfDevice(): Promise<TableOrders> {
-    const known = this.known && sameId(this.known.outlet, this.common.getOutletID()) ? this.known.tables : {};
-    return withOwnCards(known, Object.values(await this.databaseService.getAllDineinOrders()).flat());
+    const { tables = {}, at = '' } = this.knownFloor() ?? {};
+    return withOwnCards(
+      tables,
+      await this.ownCards((order) => isWaiting(order) || order.guestdata.updated_at >= at),
+    );
+  }
+
+  private knownFloor() {
+    const known = this.storage.get('knownFloor');
+    return known && sameId(known.outlet, this.common.getOutletID()) ? known : undefined;
   }
 
   /** An order changed offline counts as the device has it, until it has gone up. */
   private async waitingCards(): Promise<TableOrderCard[]> {
-    if (!(await this.databaseService.countWaitingOrders())) return [];
-    const waiting = (await this.databaseService.getAllOrders()).filter(isWaiting);
-    return Object.values(dineInCards(waiting, () => true)).flat();
+    return (await this.databaseService.countWaitingOrders()) ? this.ownCards(isWaiting) : [];
+  }
+
+  private async ownCards(isWanted: (order: OrderRecord) => boolean): Promise<TableOrderCard[]> {
+    return Object.values(await this.databaseService.getAllDineinOrders(isWanted)).flat();
   }
 }

@@ -23,7 +23,9 @@ export class RegroupActions {
 
   async splitOrder(keys: OrderRef): Promise<boolean> {
     const work = async () => {
-      await this.regroupSave.replace([keys], 'SPLIT', ([order]) => this.split.splitOrder(order));
+      await this.regroupSave.replace([keys], 'SPLIT', ([order], store) =>
+        this.split.splitOrder(order, store),
+      );
       this.zqAlert.showNotification('Successfully splitted the order!');
       return true;
     };

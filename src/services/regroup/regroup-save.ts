@@ -13,6 +13,8 @@ import type { OrderRef } from '../../order/roads/recall-road.ts';
 import { OrderActions } from '../order-actions/order-actions.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import type { Store } from '../../ui/modal/storing-dialog.ts';
 
 const NOT_DONE: Record<RegroupOperation, TextKey> = {
   SPLIT: 'order.lbl_not_split',
@@ -56,21 +58,26 @@ export class RegroupSave {
 
   /**
    * Ends the orders and saves what `regroup` makes of them. They aren't locked while it asks its questions, so
-   * they are read again: a line or a payment that another terminal has added would end with them.
+   * they are read again: a line or a payment that another terminal has added would end with them. What `regroup`
+   * gives to `store` is saved by then, and can be tried again when it is refused.
    */
   replace(
     keys: readonly OrderRef[],
     operation: RegroupOperation,
-    regroup: (orders: OrderRecord[]) => Promise<SplitMergeTransferSet>,
+    regroup: (orders: OrderRecord[], store: Store<SplitMergeTransferSet>) => Promise<SplitMergeTransferSet>,
   ): Promise<SavedOrders> {
     return this.transactionLockService.askingOnce(async () => {
       const orders = await this.read(keys);
       const content = contentOf(orders);
-      const set = await regroup(orders);
-      const now = await this.read(keys);
-      if (contentOf(now) === content) return this.save(set, operation);
-      this.followUps.announceTables([...orders, ...now]);
-      throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
+      const save = async (set: SplitMergeTransferSet) => {
+        const now = await this.read(keys);
+        if (contentOf(now) === content) return this.save(set, operation);
+        this.followUps.announceTables([...orders, ...now]);
+        throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
+      };
+      let saved: SavedOrders | undefined;
+      const set = await regroup(orders, async (set) => !!(saved = await unlessDismissed(save(set))));
+      return saved ?? save(set);
     });
   }
 

@@ -9,6 +9,7 @@ import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import type { Store } from '../../ui/modal/storing-dialog.ts';
 import { RegroupEditors, type SplitData } from './regroup-editors.ts';
 
 type SplitType = 'equally' | SplitData['type'];
@@ -29,8 +30,8 @@ export class SplitOrderService {
   private readonly editors = inject(RegroupEditors);
   private readonly failures = new Failures('SPLIT');
 
-  /** Rejects without a value when it is refused or cancelled. */
-  async splitOrder(order: OrderRecord): Promise<SplitMergeTransferSet> {
+  /** Rejects without a value when it is refused or cancelled. An editor has them stored before it closes. */
+  async splitOrder(order: OrderRecord, store: Store<SplitMergeTransferSet>): Promise<SplitMergeTransferSet> {
     const question = { title: 'Confirm', message: text('order.lbl_confirmation2'), primaryButton: 'Split' };
     if (!this.canSplitOrder(order) || !(await this.zqAlert.askConfirmation(question))) throw false;
     const type = await this.getSplitType(order.guestdata.ordertype);
@@ -41,7 +42,7 @@ export class SplitOrderService {
     if (type === 'category' && !differIn('categoryunkid'))
       throw this.refuse('front_common.lbl_category_split');
     if (type === 'pax' && !differIn('pax')) throw this.refuse('front_common.lbl_seat_split');
-    return this.editors.split({ type, mainOrder: order });
+    return this.editors.split({ type, mainOrder: order }, store);
   }
 
   canSplitOrder(order: OrderRecord): boolean {

@@ -19,6 +19,7 @@ import { FollowUps } from '../../order/roads/follow-ups.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderActions } from '../order-actions/order-actions.service.ts';
 import { RegroupEditors } from './regroup-editors.ts';
@@ -70,12 +71,14 @@ export class TransferOrderService {
   private async transferQuantity({ guestdata }: OrderRecord): Promise<void> {
     const [order] = await this.regroupSave.read([guestdata]);
     if (!this.canTransferOrder(order)) throw false;
-    const [source, target] = await this.editors.transfer(order);
-    const { table_name, display_order_no } = source.guestdata;
-    const message = `${text('order.lbl_item_transfer')} ${table_name} / #${display_order_no}`;
-    await this.regroupSave.save(setOf([source, target]), 'OTHER', (send) =>
-      this.sendPrinted('printitemtransfer', target, message, send),
-    );
+    await this.editors.transfer(order, async ([source, target]) => {
+      const { table_name, display_order_no } = source.guestdata;
+      const message = `${text('order.lbl_item_transfer')} ${table_name} / #${display_order_no}`;
+      const saving = this.regroupSave.save(setOf([source, target]), 'OTHER', (send) =>
+        this.sendPrinted('printitemtransfer', target, message, send),
+      );
+      return !!(await unlessDismissed(saving));
+    });
     this.zqAlert.showNotification(text('order.lbl_successfully_transferred_quantity'));
   }
 

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
-import { accepted, isAccepted, inSession, Refusal } from '../../core/api/refusal.ts';
+import { accepted, isAccepted, inSession, Refusal, unlessError } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import { type Reply } from '../../core/api/server-reply.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
@@ -227,7 +227,6 @@ export abstract class SessionRequests {
   /** Records why the cash drawer is opened without a sale. */
   async saveauditlog(description: string): Reply {
     const entry = { description, operation: 'No Sale', datetime: DateTimeUtil.obj2strDateTime(new Date()) };
-    const reply = await this.API.doSyncOrder(tunnel('frontservice/syncaudittrail', [entry]));
-    return inSession(reply);
+    return unlessError(await this.API.doSyncOrder(tunnel('frontservice/syncaudittrail', [entry])));
   }
 }

@@ -134,6 +134,3 @@ export interface MultiShiftEndRequest {
   closeddatetime: string;
   multiple: true;
 }
-
-/** Takes a dialog's result while the dialog is still up. After false it stays, with all that was typed. */
-export type Store<Result> = (result: Result) => Promise<boolean>;

@@ -228,13 +228,15 @@ it("a device that is its own terminal reports the shell's logo file", async () =
 it.each([
   ['recorded', 1],
   ['lost', 0],
+  ['refused', 0],
 ])('no sale: a reason that is %s opens the drawer %i times', async (fate, times) => {
   const openCashDrawer = vi.fn();
   TestBed.overrideProvider(OrderPrinter, { useValue: { openCashDrawer } });
   await signIn('cashier');
   storage.add('APP_terminalMapping', [{ devicetype: 'CASHDRAWER' }]);
-  if (fate === 'lost')
-    await demo('faults', { path: 'frontservice/syncaudittrail', kind: 'http', status: 500 });
+  const path = 'frontservice/syncaudittrail';
+  if (fate === 'lost') await demo('faults', { path, kind: 'http', status: 500 });
+  if (fate === 'refused') await demo('faults', { path, kind: 'reply', reply: { status: 'error' } });
 
   const asked = TestBed.inject(NoSaleService).askReason();
   await page.getByRole('textbox').fill('Change for the bar');
@@ -242,5 +244,5 @@ it.each([
   await asked;
 
   expect(openCashDrawer).toHaveBeenCalledTimes(times);
-  if (fate === 'lost') await says('the drawer stays closed');
+  if (!times) await says('the drawer stays closed');
 });

@@ -1,6 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import type { RegroupEditors, SplitData } from '../../../services/regroup/regroup-editors.ts';
+import type { SplitMergeTransferSet } from '../../../order/engine/regroup/regrouper.ts';
+import type { RegroupEditors, SplitData, TransferPair } from '../../../services/regroup/regroup-editors.ts';
+import type { Store } from '../../../ui/modal/storing-dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { SplitByQuantityPage } from '../../split-by-quantity/split-by-quantity.page.ts';
 import { TransferByQuantityPage } from '../../transfer-by-quantity/transfer-by-quantity.page.ts';
@@ -10,11 +12,11 @@ import { TransferByQuantityPage } from '../../transfer-by-quantity/transfer-by-q
 export class RegroupDialogs implements RegroupEditors {
   private readonly modalCtrl = inject(ModalService);
 
-  split(splitData: SplitData) {
-    return this.modalCtrl.openDefaultModal(SplitByQuantityPage, { splitData });
+  split(splitData: SplitData, store: Store<SplitMergeTransferSet>) {
+    return this.modalCtrl.openDefaultModal(SplitByQuantityPage, { splitData, store });
   }
 
-  transfer(order: OrderRecord) {
-    return this.modalCtrl.openDefaultModal(TransferByQuantityPage, { order });
+  transfer(order: OrderRecord, store: Store<TransferPair>) {
+    return this.modalCtrl.openDefaultModal(TransferByQuantityPage, { order, store });
   }
 }

@@ -1,5 +1,7 @@
-import type { Store } from '../../../services/shifts/shift-records.ts';
-import { Dialog } from '../../../ui/modal/dialog.ts';
+import { Dialog } from './dialog.ts';
+
+/** Takes a dialog's result while the dialog is still up. After false it stays, with all that was typed. */
+export type Store<Result> = (result: Result) => Promise<boolean>;
 
 /** A dialog that stays up until its result is stored, so that a refusal loses nothing of what was typed. */
 export abstract class StoringDialog<Result> extends Dialog<Result> {
