@@ -63,7 +63,13 @@ test('drawer, paper and back office tell the same of a whole shift @phone', asyn
   await tearOff(office);
   await moveCash(page, 'Pay in', '20');
   await moveCash(page, 'Pay out', '99', 'By mistake');
-  await button(shiftPage(page).getByRole('listitem').filter({ hasText: 'By mistake' }), 'Void').click();
+  const mistake = shiftPage(page).getByRole('listitem').filter({ hasText: 'By mistake' });
+  const path = 'shiftmanagement/voidShiftTransaction';
+  await office.demo('faults', { path, kind: 'reply', reply: { status: 'error', message: 'Not now.' } });
+  await button(mistake, 'Void').click();
+  await answer(page, 'Void');
+  await dismissAlert(page, 'Not now.');
+  await button(mistake, 'Void').click();
   await answer(page, 'Void');
   await expect(shiftPage(page).getByText('Voided')).toBeVisible();
   await moveCash(page, 'Pay out', '25.50', '<b>Ice</b> | lemons');

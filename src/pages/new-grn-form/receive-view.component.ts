@@ -123,12 +123,11 @@ export class ReceiveViewComponent implements OnInit {
   }
 
   protected async completePO(): Promise<void> {
-    const complete = async () => {
+    await this.failures.attempt(async () => {
       await this.poService.completePo(this.order.order_detail.purchaseorderunkid, 'COMPLETED');
       this.zqAlert.showNotification(text('front_common.lbl_completesuccessfully'));
       this.left.emit();
-    };
-    await this.loader.during(complete).catch(this.failures.log);
+    });
   }
 
   private confirmLoss(): Promise<boolean | undefined> {

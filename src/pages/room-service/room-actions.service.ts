@@ -80,9 +80,7 @@ export class RoomActions {
 
   /** Whatever the answer, the list shows how the room stands now. */
   async cleanRoom({ linkmasterunkid }: Room, status: 'CLEAN' | 'DIRTY' = 'CLEAN'): Promise<void> {
-    await this.loader
-      .during(() => this.pms.updateRoomStatus(this.propertyId, linkmasterunkid, status))
-      .catch(this.failures.log);
+    await this.failures.attempt(() => this.pms.updateRoomStatus(this.propertyId, linkmasterunkid, status));
     await this.board.reload();
   }
 

@@ -135,9 +135,7 @@ export class ShiftManagementPage implements OnInit {
     )
       return;
     // Whatever the answer, the list shows how the movement stands.
-    await this.loader
-      .during(() => this.shiftService.voidTransaction(shiftdetailunkid))
-      .catch(this.failures.log);
+    await this.failures.attempt(() => this.shiftService.voidTransaction(shiftdetailunkid));
     await this.load();
   }
 
