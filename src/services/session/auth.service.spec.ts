@@ -124,9 +124,9 @@ describe('storing', () => {
     expect(storage.getRaw('syncDuration')).toBe(stored);
   });
 
-  it('a language pack with gaps builds every map', () => {
+  it('a language pack with gaps builds every map', async () => {
     auth.loadLanguage({ common: { lbl14: 'Weiter' }, dinein: { lbl7: 'Zahlen' } } as LanguagePack);
-    expect(storage.read('ordersummary')?.['lbl_settle']).toBe('Zahlen');
+    await expect.poll(() => storage.read('ordersummary')?.['lbl_settle']).toBe('Zahlen');
     expect(storage.read('settlement')?.['lbl_settle']).toBe('Settle');
     expect(storage.read('navigation')?.['lbl_itemlookup']).toBe('');
     expect(storage.read('dayclose')).toMatchObject({
