@@ -106,6 +106,11 @@ export default defineConfig(
       'no-restricted-globals': ['error', 'window', 'document', 'localStorage', 'navigator'],
     },
   },
+  {
+    files: ['{e2e,soak}/**/*.ts', 'bench/*.ts'],
+    // A step that nobody waits for fails after its story, and in no test.
+    rules: { '@typescript-eslint/no-floating-promises': ['error', { ignoreVoid: false }] },
+  },
   { files: ['src/**/*.html'], extends: [angular.configs.templateRecommended] },
   { files: ['**/*.js'], rules: { 'no-undef': 'off' } },
 );

@@ -18,7 +18,7 @@ new WebSocketServer({ host: RELAY_HOST, port: Number(RELAY_PORT) }).on('connecti
     const { event, data } = read(text);
     log('NOTIFY', event);
     log('allowedEvents', allowed);
-    if (event === 'new_order') void publisher.publish('orders', text);
+    if (event === 'new_order') publisher.publish('orders', text).catch(console.error);
     else outlets.set(data.outlet_id, [...(outlets.get(data.outlet_id) ?? []), socket]);
   });
 });

@@ -170,6 +170,9 @@ test('after a lost line nothing that waits is missed, and the guest hears the an
   await answer(page, 'Continue');
   await pick(page, 'Kitchen is full');
   await dialogsClosed(page);
+  // The cards close when the declined one has gone before the marketplace says so.
+  await expect(alerts(page)).toContainText('Cancelled');
+  await openAlerts(page);
   await expect(card(page, MARKUP)).toContainText('Cancelled');
   await card(page, MARKUP).getByRole('button').first().tap();
   await expect(card(page, MARKUP)).toHaveCount(0);

@@ -112,8 +112,9 @@ test.describe('with a purchase order typed in another tab', () => {
   }) => {
     await openInventory(page, 'manager', { outlet: 'Central Store' });
     const second = await openTab(page);
-    // The browser would ask in its own words, and "Cancel" would keep the page.
-    second.on('dialog', (question) => void question.dismiss());
+    // The browser would ask in its own words, and the page would wait for the answer.
+    const asked: string[] = [];
+    second.on('dialog', (question) => asked.push(question.type()));
     await expect(second.locator('document-register')).toBeVisible();
     await newDocument(second);
     await addLines(second, ['Olive oil']);
@@ -124,6 +125,7 @@ test.describe('with a purchase order typed in another tab', () => {
     await signIn(page, 'admin', { outlet: 'Garden Bar' });
     await expectFirstPage(second);
     await expect(outletShown(second)).toContainText('Garden Bar');
+    expect(asked).toEqual([]);
     expect(await office.demo('requests?path=purchaseorder/save')).toEqual([]);
   });
 });

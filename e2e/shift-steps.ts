@@ -98,17 +98,22 @@ export async function settleAllInCash(page: Page, held: string): Promise<void> {
   await page.locator('ion-modal ion-button.pay').click();
 }
 
-/** From the summary of the terminal's own outlet to the login page. The demo's today is closed towards tomorrow. */
-export async function finishDayClose(page: Page): Promise<void> {
-  await button(dayCloseSteps(page), 'Finish').click();
-  await button(page, 'Continue').click();
-  await onLoginPage(page);
-}
-
 export const toldOfDayClose = (page: Page): Promise<void> => dismissAlert(page, 'has initiated Day close');
 
+const loginPage = (page: Page): Locator => page.locator('page-login').last();
+
 export const onLoginPage = (page: Page): Promise<void> =>
-  expect(page.locator('page-login').last()).toBeVisible({ timeout: 30_000 });
+  expect(loginPage(page)).toBeVisible({ timeout: 30_000 });
+
+/** From the summary of the terminal's own outlet to the login page. */
+export async function finishDayClose(page: Page): Promise<void> {
+  await button(dayCloseSteps(page), 'Finish').click();
+  // The next working date is tomorrow, which it asks about; but not in a story that midnight has overtaken.
+  const goOn = button(page, 'Continue');
+  await expect(goOn.or(loginPage(page))).toBeVisible();
+  if (await goOn.isVisible()) await goOn.click();
+  await onLoginPage(page);
+}
 
 /** Both outlets are still on a day that is long over, and have no orders. */
 export async function fallBehind(office: BackOffice): Promise<void> {

@@ -220,7 +220,7 @@ test('wastage keeps its sign, and a void takes production back', async ({ page, 
   await button(page.locator('ion-menu'), 'Indent').click();
   await inv.answer(page, 'Cancel');
   const asked = page.waitForEvent('dialog');
-  void page.evaluate(() => location.reload());
+  await page.evaluate(() => setTimeout(() => location.reload()));
   await (await asked).dismiss();
   await inv.save(page);
   await inv.show(page, '-76.90');

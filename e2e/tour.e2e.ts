@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { englishPack } from '../back-office/texts/packs.ts';
 import type { PageName } from '../src/shell/pages.ts';
 import type { BackOffice } from './back-office.ts';
-import { expect, test } from './fixtures.ts';
+import { expect, type OpenBrowser, test } from './fixtures.ts';
 import { BAR, KITCHEN, press, type Road, STORE } from './page-roads.ts';
 import { fallBehind } from './shift-steps.ts';
 import { button, expectFirstPage, field, setFirstPage, signIn, submitLogin } from './steps.ts';
@@ -217,14 +217,12 @@ const ON_THE_WAY = {
   ],
   BulkDayClosePage: [
     'bulkdayclose',
-    async (page, office) => {
+    async (page, office, openBrowser) => {
       await fallBehind(office);
       await office.demo('table/company', { set: { restrictDayClose: 'YES' } });
       await setFirstPage(office, 'manager', '0');
       // Somebody who is still signed in is the reason for this page.
-      const waiter = await page.context().browser()!.newPage({ baseURL: office.url });
-      await signIn(waiter, 'waiter');
-      page.once('close', () => void waiter.context().close());
+      await signIn(await openBrowser({ platform: 'electron' }), 'waiter');
       await signIn(page, 'manager', { outlet: 'Kitchen' });
       await press(
         page,
@@ -253,7 +251,10 @@ const ON_THE_WAY = {
     },
   ],
 } satisfies Partial<
-  Record<PageName, [element: string, open: (page: Page, office: BackOffice) => Promise<unknown>]>
+  Record<
+    PageName,
+    [element: string, open: (page: Page, office: BackOffice, openBrowser: OpenBrowser) => Promise<unknown>]
+  >
 >;
 
 /** Fails to compile when a page is registered that no road leads to. */
@@ -288,8 +289,8 @@ test.describe('with names that nobody should have, in a language of long words',
 });
 
 for (const [name, [element, open]] of Object.entries(ON_THE_WAY)) {
-  test(`${name} on the way in`, async ({ page, office }) => {
-    await open(page, office);
+  test(`${name} on the way in`, async ({ page, office, openBrowser }) => {
+    await open(page, office, openBrowser);
     await expect(page.locator(element)).toBeVisible();
     await expect(page.locator('.loader')).toHaveCount(0);
     expect((await look(page, name)).join('\n')).toBe('');

@@ -27,6 +27,11 @@ async function firstVisit(page: Page): Promise<void> {
   await keptOffline(page);
 }
 
+const lookForNewBuild = (page: Page) =>
+  page.evaluate(async () => {
+    await (await navigator.serviceWorker.ready).update();
+  });
+
 const reachable = (page: Page, file: string) =>
   page.evaluate(
     (address) =>
@@ -63,7 +68,7 @@ test('a new build reloads the page; one that stays keeps its own files', async (
   rmSync(join(site, 'old-dialog.js'));
   const { id } = stampCacheWorker(site);
   const reloaded = page.waitForEvent('load', INSTALL);
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready).update());
+  await lookForNewBuild(page);
   await reloaded;
   expect(await staying.evaluate('import("/old-dialog.js").then((module) => module.default)')).toBe('old');
 
@@ -86,7 +91,7 @@ test('a new build waits until a typed order is saved, and leaves its user on the
   page.on('load', () => loads++);
   writeFileSync(join(site, 'new-dialog.js'), 'export default "new"');
   const { id } = stampCacheWorker(site);
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready).update());
+  await lookForNewBuild(page);
   await expect
     .poll(() => page.evaluate(() => caches.keys()), { timeout: 60_000 })
     .toContain(`veltra-web-${id}`);

@@ -106,8 +106,14 @@ if (chosen.includes('e2e') && !process.env['APP_DIR']) {
   if (!paths.length || !existsSync(build)) chosen.push('build');
 }
 
-// Away from UTC, where a date that slips by a day shows.
-process.env['TZ'] ??= 'America/Los_Angeles';
+/** Away from UTC, where a date that slips by a day shows, and from midnight, when a story's "today" would end. */
+function quietZone() {
+  const [timeZone, beyond] = ['America/Los_Angeles', 'Asia/Tokyo'];
+  const hour = Number(new Date().toLocaleString('en', { timeZone, hour: 'numeric', hourCycle: 'h23' }));
+  return hour < 21 ? timeZone : beyond;
+}
+// Whatever the machine's own zone is: there it may be midnight.
+process.env['TZ'] = quietZone();
 const chromium = findChromium();
 if (chromium) process.env['CHROME_BIN'] = chromium;
 

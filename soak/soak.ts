@@ -198,7 +198,7 @@ class Till {
     const delays = { start: START_MS, work: LONGEST_WORK_MS, write: DELICATE_MS, print: PRINTING_MS };
     const delay = dice.below(delays[aim]);
     let timer: NodeJS.Timeout | undefined;
-    const killSoon = () => (timer ??= setTimeout(() => void terminal.kill(), delay));
+    const killSoon = () => (timer ??= setTimeout(() => terminal.cutPower(), delay));
     let spared = dice.below(4);
     if (aim === 'start') killSoon();
     if (aim === 'write' || aim === 'print') waiter.onDelicateMoment = () => void (spared-- || killSoon());

@@ -72,7 +72,7 @@ export class Storeman {
       if (await login.isVisible()) await signIn(page, 'storeman');
       await inv.idle(page);
       for (let written = 1; written < documents; written++) await this.write(page, dice, dice.pick(KINDS));
-      const killSoon = () => setTimeout(() => void terminal.kill(), dice.below(LATEST_KILL_MS));
+      const killSoon = () => setTimeout(() => terminal.cutPower(), dice.below(LATEST_KILL_MS));
       await Promise.race([this.write(page, dice, dice.pick(KINDS), killSoon), terminal.gone]);
       if (terminal.errors.length) throw new Error(`Uncaught: ${terminal.errors.join('\n')}`);
     } catch (cause) {

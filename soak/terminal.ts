@@ -61,9 +61,13 @@ export class Terminal {
   }
 
   /** The browser has a process group of its own: all of it dies at once, with no chance to write anything. */
-  async kill(): Promise<void> {
+  cutPower(): void {
     if (!this.killed) process.kill(this.group, 'SIGKILL');
     this.killed = true;
+  }
+
+  async kill(): Promise<void> {
+    this.cutPower();
     await this.gone;
   }
 }

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util';
 import { Privilege } from '../../src/core/privileges.ts';
 import { isOn } from '../../src/core/records/values.ts';
 import type { DenominationEntry } from '../../src/services/shifts/shift-records.ts';
@@ -53,15 +52,12 @@ function start(call: Call, userunkid: string): Shift {
 
 const ownerOf = (call: Call) => call.text('userunkid') || call.user.userunkid;
 
-/** A browser may repeat one unseen: what is equal, down to the second in which it was begun, is the same. */
 function addMovements(call: Call): void {
   const shift = running(namedShift(call));
   for (const row of rowsOf(call.args['shiftdetail'])) {
-    const [kind, cash, begun] = [asText(row['trantype']), cashOf(row), asText(row['trandatetime'])];
+    const [kind, cash] = [asText(row['trantype']), cashOf(row)];
     if (!isMovementKind(kind) || !cash.currencyamount) refuse('This is no movement of cash.');
-    const movement = movementOf(kind, cash, begun || dateTimeText());
-    const isSame = (other: typeof movement) => isDeepStrictEqual({ ...other, id: movement.id }, movement);
-    if (!begun || !shift.movements.some(isSame)) shift.movements.push(movement);
+    shift.movements.push(movementOf(kind, cash, asText(row['trandatetime']) || dateTimeText()));
   }
   shifts.save(shift);
 }

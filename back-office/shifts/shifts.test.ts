@@ -23,8 +23,6 @@ it("keeps a shift from other cashiers, and a closed one from everybody's changes
 
   await terminal.login('manager');
   expect([await payOut('-5'), await payOut('x'), await payOut('5')]).toEqual(['error', 'error', 'success']);
-  // As a browser repeats it, unseen.
-  expect(await payOut('5')).toBe('success');
   expect(await end('140')).toMatchObject({ exp_amt: 145, act_closing_bal: 140 });
   expect(await end('140')).toMatchObject({ status: 'error' });
   expect(await payOut('5')).toBe('error');

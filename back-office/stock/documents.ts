@@ -6,7 +6,7 @@ import { accounts } from '../accounts/tables.ts';
 import { reasons } from '../catalog/tables.ts';
 import { outlets, type Outlet, type User } from '../company/tables.ts';
 import { dateTimeText } from '../core/clock.ts';
-import { digest, hasRight } from '../core/login.ts';
+import { hasRight } from '../core/login.ts';
 import type { Call } from '../core/paths.ts';
 import { refuse } from '../core/refusal.ts';
 import { nextId } from '../core/store.ts';
@@ -117,10 +117,7 @@ function store<Body>(kind: DocumentKind<Body>, document: StoredDocument<Body>): 
   return document;
 }
 
-/**
- * Stores a body as it was sent: a new document when its header has no id, else in the place of the old one. A browser
- * may repeat a new one unseen: what is equal, down to the second in which it was begun, is the same.
- */
+/** Stores a body as it was sent: a new document when its header has no id, else in the place of the old one. */
 export function saveDocument<Body>(kind: DocumentKind<Body>, sent: unknown, by: By): StoredDocument<Body> {
   const header = memberAt(sent, kind.header);
   const lists = kind.lists.map((path) => memberAt(sent, path));
@@ -129,9 +126,6 @@ export function saveDocument<Body>(kind: DocumentKind<Body>, sent: unknown, by: 
   if (!lists.flat().some(isLive)) refuse('A document needs at least one line.');
 
   const id = asText(header[kind.fields.id]);
-  const sentAs = id ? undefined : digest(JSON.stringify([by.user.userunkid, sent]));
-  const first = sentAs && documents.find({ sentAs, isvoid: 0 });
-  if (first) return first as StoredDocument<Body>;
   const old = id ? documentOf<Body>(id, Object.keys(kind.types)) : undefined;
   const asked = asText(header['status']);
   const status = old ? asked || old.status : kind.starts.includes(asked) ? asked : kind.starts[0];
@@ -157,7 +151,6 @@ export function saveDocument<Body>(kind: DocumentKind<Body>, sent: unknown, by: 
     number: `${prefix}-${String(nextNumber(outlet, `document ${prefix}`)).padStart(4, '0')}`,
     outlet,
     user: by.user.userunkid,
-    sentAs,
   };
   const document = store(kind, { ...born, ...facts, status, isvoid: 0, body });
   kind.saved?.(document, !old);

@@ -153,14 +153,9 @@ type Drawn<Arbitrary> = Arbitrary extends fc.Arbitrary<infer Value> ? Value : ne
 const send = ({ kind, by }: Pick<Written, 'kind' | 'by'>, body: Body) =>
   call(by.origin.outletunkid, kind.paths[0], kind.toWire?.(body, by) ?? body);
 
-/** Each in a second of its own, and sent twice, as a browser repeats a request unseen. */
-async function write(
-  kind: Kind,
-  { outlet, daysBack, lines: drawn }: Drawn<typeof draft>,
-  second: number,
-): Promise<Written> {
+async function write(kind: Kind, { outlet, daysBack, lines: drawn }: Drawn<typeof draft>): Promise<Written> {
   const ends = [outlets[outlet], outlets[1 - outlet]];
-  const [filterdate, voucher_time] = [dateText(addDays(-daysBack)), `12:00:${10 + second}`];
+  const [filterdate, voucher_time] = [dateText(addDays(-daysBack)), '12:00:00'];
   const by = {
     origin: { outletunkid: ends[0], terminalunkid: '', userunkid: '' },
     now: `${filterdate} ${voucher_time}`,
@@ -177,7 +172,6 @@ async function write(
   });
   const reply = await send({ kind, by }, body);
   expect(reply).toMatchObject({ statusCode: 200 });
-  expect(await send({ kind, by }, body)).toEqual(reply);
   return { kind, id: reply['voucherId'] ?? reply[kind.paths[3]], by, ends, lines, state: 'open' };
 }
 
@@ -271,7 +265,7 @@ it(
       );
       const seeded = await Promise.all(views.map((view) => onHand(...view)));
       const documents: Written[] = [];
-      for (const [at, one] of drawn.entries()) documents.push(await write(kinds[at % kinds.length], one, at));
+      for (const [at, one] of drawn.entries()) documents.push(await write(kinds[at % kinds.length], one));
       for (const one of taken) await take(one, documents[one.pick % documents.length]);
 
       for (const [at, [outletunkid, day]] of views.entries()) {

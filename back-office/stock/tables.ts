@@ -53,8 +53,6 @@ export interface StoredDocument<Body = unknown> extends DocumentFacts {
   status: string;
   isvoid: 0 | 1;
   voided?: { reason: string; user: string; time: string };
-  /** The digest of the request that made it. */
-  sentAs?: string;
   /** As it was sent, with id, number, status and the ids of its lines. */
   body: Body;
 }

@@ -92,9 +92,16 @@ export abstract class BackOfficeClient {
       userunkid: this.storage.read('userSetting')?.userunkid ?? NOT_SIGNED_IN,
       appSetting: this.storage.read('appSetting') ?? NOT_SIGNED_IN,
     };
-    const ping = (timeoutMs: number) => this.post<{ status: number }>(url, body, {}, timeoutMs);
+    const known = new AbortController();
+    const ping = (timeoutMs: number) =>
+      this.post<{ status: number }>(url, body, { signal: known.signal }, timeoutMs);
     const otherAnswer = firstValueFrom(this.answers.pipe(map(() => ({ status: 200 }))));
-    return Promise.race([firstAnswer(ping, this.timeouts.ping), otherAnswer]);
+    try {
+      return await Promise.race([firstAnswer(ping, this.timeouts.ping), otherAnswer]);
+    } finally {
+      // Else the slower ones would go on for seconds, on a line that is slow already.
+      known.abort();
+    }
   }
 
   protected async request<R>(request: HttpRequest): Promise<R> {

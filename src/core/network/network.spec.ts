@@ -79,6 +79,10 @@ describe('NetworkStatusService', () => {
     await internet.pingServer();
     expect(internet.online).toBe(true);
     await answer;
+    // It is known now, and no further ping loads the line.
+    const { length } = await pings();
+    await pause(API.timeouts.ping + 100);
+    expect(await pings()).toHaveLength(length);
   });
 
   it('believes a failed ping rather than the network card', async () => {

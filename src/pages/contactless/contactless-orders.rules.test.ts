@@ -33,6 +33,6 @@ it("lists guests' orders whatever a phone has put into one", () => {
       for (const { place, words } of listRowsOf(row, (shown) => totals.calculateOrderAmount(shown)))
         expect([typeof place, words.includes('[object')]).toEqual(['string', false]);
     }),
-    { numRuns: 200 },
+    { numRuns: 200, examples: [[0, {}, { orderdata: [{ void: { toString: 0 } }], paymentdata: [] }]] },
   );
 });

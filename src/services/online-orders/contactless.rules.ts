@@ -28,13 +28,16 @@ export interface ContactlessQueueRow {
 export const idText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
+/** For `JSON.parse`: a member called "toString" would make each conversion to text or number throw. */
+const withoutMethods = (name: string, value: unknown) => (name in Object.prototype ? undefined : value);
+
 /** The data as a queue entry, if they are one: a guest's phone has made them. */
 export function readEntry(data: unknown): QueueEntry | undefined {
   const [queueunkid, order] = [memberOf(data, 'queueunkid'), memberOf(data, 'orderInfo')];
   const guestunkid = memberOf(memberOf(order, 'guestdata'), 'guestunkid');
   if (!idText(queueunkid) || !idText(guestunkid)) return undefined;
   try {
-    const orderInfo: GuestOrder = readOrder(structuredClone(order as OrderRecord));
+    const orderInfo: GuestOrder = readOrder(JSON.parse(JSON.stringify(order), withoutMethods) as OrderRecord);
     if (orderInfo.neworderdata)
       orderInfo.neworderdata = readOrder({ orderdata: orderInfo.neworderdata }).orderdata;
     const header = orderInfo.guestdata as object as Record<string, unknown>;
