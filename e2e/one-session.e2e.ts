@@ -12,14 +12,13 @@ import {
   tapItem,
 } from './order-steps.ts';
 import { openSettlement, payCash } from './settlement-steps.ts';
-import { button, expectFirstPage, field, logOut, signIn, stored } from './steps.ts';
+import { button, expectFirstPage, field, firstSync, logOut, signIn, stored, SYNC_PERIOD } from './steps.ts';
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
 
 const SALAD = 'Greek salad';
-const SYNC_PERIOD = '04:01';
 const loginPage = (page: Page) => page.locator('page-login').last();
 const outletShown = (page: Page) => page.locator('.headbar').last();
 
@@ -72,6 +71,7 @@ test('a device that is released under an open settlement takes the money once', 
   await openOrderScreen(page);
   await tapItem(page, 'Salads', SALAD);
   await openSettlement(page);
+  await firstSync(page);
   await expect.poll(() => office.demo('play', { as: 'device', do: 'block' })).toHaveLength(1);
   const lock = page.locator('lock-screen');
   await page.clock.fastForward(SYNC_PERIOD);

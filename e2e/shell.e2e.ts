@@ -8,15 +8,15 @@ import {
   dismissAlert,
   expectFirstPage,
   field,
+  firstSync,
   keptOffline,
   setFirstPage,
   signIn,
-  stored,
   submitLogin,
+  SYNC_PERIOD,
 } from './steps.ts';
 import { openFromMenu, summary } from './summary-steps.ts';
 
-const SYNC_PERIOD = '04:01';
 const PING_PERIOD = 31_000;
 
 const loginPage = (page: Page) => page.locator('page-login');
@@ -54,12 +54,11 @@ async function takeOrder(page: Page, item: string): Promise<void> {
   await save(page);
 }
 
-/** Signs in with the timers in the story's hand, and waits until the first tick has been answered. */
+/** Signs in with the timers in the story's hand. */
 async function signInAndSettle(page: Page, user: string): Promise<void> {
   await page.clock.install();
   await signIn(page, user);
-  await page.clock.fastForward(5000);
-  await expect.poll(() => stored(page, 'synced-utc')).toBeTruthy();
+  await firstSync(page);
 }
 
 test.use({ officeOptions: NO_HISTORY });

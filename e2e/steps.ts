@@ -98,6 +98,16 @@ export function stored<T = unknown>(page: Page, key: string): Promise<T> {
   return page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? 'null') as T, key);
 }
 
+/** For `page.clock.fastForward`, once the first synchronisation is over: the next one passes over while one runs. */
+export const SYNC_PERIOD = '04:01';
+
+/** With the clock in the story's hand, from the first page on. */
+export async function firstSync(page: Page): Promise<void> {
+  await page.clock.fastForward(5000);
+  await expect.poll(() => stored(page, 'synced-utc')).toBeTruthy();
+  await expect(page.locator('header .syncing')).toHaveCount(0);
+}
+
 /** The browser stores and compiles a whole build, which takes a busy machine a while. */
 export const INSTALL = { timeout: 25_000 };
 

@@ -61,20 +61,20 @@ export class DialogHost {
 
   open(request: DialogRequest): OpenDialog {
     const front = !!request.anchor || FRONT_CLASSES.test(request.cssClass);
-    const layer = { element: createShield('screen-shield'), front, busy: true };
+    const dismiss = () => {
+      showing.dismissed = true;
+      void showing.overlay?.dismiss();
+    };
+    // A popover holds nothing but choices, so it may go before it has appeared.
+    const escape = request.anchor ? dismiss : undefined;
+    const layer = { element: createShield('screen-shield'), front, busy: true, escape };
     const showing: Showing = {
       ...request,
       layer,
       askedAt: performance.now(),
       opener: document.activeElement,
     };
-    return {
-      closed: this.run(showing),
-      dismiss: () => {
-        showing.dismissed = true;
-        void showing.overlay?.dismiss();
-      },
-    };
+    return { closed: this.run(showing), dismiss };
   }
 
   private async run(showing: Showing): Promise<unknown> {
@@ -146,13 +146,11 @@ export class DialogHost {
   }
 
   /** The dialog takes the place of the shield that stood in for it. */
-  private handOver({ layer, anchor }: Showing, overlay: Overlay): void {
+  private handOver({ layer }: Showing, overlay: Overlay): void {
     layer.element.remove();
     layer.element = overlay;
     layer.busy = false;
-    layer.escape = anchor
-      ? () => void overlay.dismiss()
-      : () => overlay.querySelector<HTMLElement>('[data-escape]')?.click();
+    layer.escape ??= () => overlay.querySelector<HTMLElement>('[data-escape]')?.click();
     this.layers.arrange();
     const content = contentOf(overlay);
     if (content) nameDialog(overlay, content);

@@ -71,6 +71,13 @@ it('closes everything at a logout: twins, popovers, prompts, and what is just op
   expect(status).toEqual([]);
 });
 
+it('sends a popover away by an Escape that comes before it has appeared', async () => {
+  const choice = outcome(modalCtrl.createPopover(AnswerDialog, { target: opener } as unknown as Event));
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect(await choice).toEqual({ rejected: undefined });
+  await allClosed();
+});
+
 it('keeps a popover on the screen when the tablet is turned', async () => {
   const { innerWidth, innerHeight } = window;
   await page.viewport(1024, 768);
