@@ -53,7 +53,8 @@ test('a terminal shows and prints its cashier reports, and opens the web build f
   await dismissAlert(page, 'Too <b>much</b>');
   await expect(frame).toBeHidden();
 
-  // A shift that is no longer on offer isn't sent.
+  // Who is quicker than a list waits for it. A shift that is no longer on offer isn't sent.
+  await office.demo('faults', { path: 'combolist/shift', kind: 'delay', ms: 1500 });
   await button(page, 'Shifts of the day').click();
   await filter(page, 'Shifts').click();
   await page.getByRole('option', { name: 'Priya' }).click();
@@ -282,7 +283,7 @@ test.describe('in the web build', () => {
     await page.route(/import_validate/, async (route) => {
       const response = await route.fetch();
       await page.context().setOffline(true);
-      await page.waitForFunction(() => !navigator.onLine);
+      await expect(page.getByText('You need an internet connection')).toBeVisible();
       await route.fulfill({ response });
     });
     await validate(rows());

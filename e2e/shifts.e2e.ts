@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { cutLine, mendLine } from './network-steps.ts';
 import { answer, dialog, dialogsClosed, NO_HISTORY, pick, press, quickPay, tapItem } from './order-steps.ts';
@@ -40,8 +41,14 @@ import { landOn, openFromMenu } from './summary-steps.ts';
 
 const INSERT = 'shiftmanagement/insertshiftdetail';
 const END = 'shiftmanagement/endShift';
-/** The later one lies on top. */
-const ENDED_BY_OTHERS = ['Your shift has ended', 'wants to end your Shift'];
+/** Whoever ended it has asked for the logout before; a till that was just starting hears only that it is over. */
+async function toldOfShiftEnd(page: Page): Promise<void> {
+  await dismissAlert(page, 'Your shift has ended');
+  const request = page.getByRole('alertdialog').filter({ hasText: 'wants to end your Shift' });
+  await expect(request.or(page.locator('page-login')).first()).toBeVisible();
+  if (await request.isVisible()) await button(request, 'OK').click();
+  await onLoginPage(page);
+}
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
@@ -222,8 +229,7 @@ test('a till whose shift has ended takes no more money, however it learns of it'
     await page.goto('/');
     await openFromMenu(page, 'Take away');
     await confirmCount(manager);
-    for (const message of ENDED_BY_OTHERS) await dismissAlert(page, message);
-    await onLoginPage(page);
+    await toldOfShiftEnd(page);
   });
 
   await test.step('the cashier ends it on another terminal, and a second tab of that one sells', async () => {
@@ -237,8 +243,7 @@ test('a till whose shift has ended takes no more money, however it learns of it'
     await button(shiftPage(tablet), 'End shift').click();
     await field(closing(tablet), '$').fill('100');
     await confirmCount(tablet);
-    for (const message of ENDED_BY_OTHERS) await dismissAlert(page, message);
-    await onLoginPage(page);
+    await toldOfShiftEnd(page);
     await expect(second.getByText('Your shift has ended')).toBeVisible();
     await expect(shiftSummary(tablet)).toBeVisible();
     await button(second, 'OK').click();

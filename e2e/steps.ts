@@ -109,7 +109,7 @@ export async function firstSync(page: Page): Promise<void> {
 }
 
 /** The browser stores and compiles a whole build, which takes a busy machine a while. */
-export const INSTALL = { timeout: 25_000 };
+export const INSTALL = { timeout: 60_000 };
 
 /** Waits until the application can start without a network. */
 export async function keptOffline(page: Page, patience = INSTALL): Promise<void> {

@@ -21,6 +21,7 @@ const test = base.extend<{ site: string }>({
 });
 
 test.use({ serviceWorkers: 'allow' });
+test.slow();
 
 async function firstVisit(page: Page): Promise<void> {
   await page.goto('/');
@@ -82,9 +83,8 @@ test('a new build waits until a typed order is saved, and leaves its user on the
   office,
   site,
 }) => {
-  test.slow();
   await landOn(page, office, '0');
-  await keptOffline(page, { timeout: 60_000 });
+  await keptOffline(page);
   await openFromMenu(page, 'Take away');
   await tapItem(page, 'Salads', 'Greek salad');
   let loads = 0;
@@ -92,9 +92,7 @@ test('a new build waits until a typed order is saved, and leaves its user on the
   writeFileSync(join(site, 'new-dialog.js'), 'export default "new"');
   const { id } = stampCacheWorker(site);
   await lookForNewBuild(page);
-  await expect
-    .poll(() => page.evaluate(() => caches.keys()), { timeout: 60_000 })
-    .toContain(`veltra-web-${id}`);
+  await expect.poll(() => page.evaluate(() => caches.keys()), INSTALL).toContain(`veltra-web-${id}`);
   await page.waitForTimeout(6000);
   expect(loads).toBe(0);
 

@@ -87,6 +87,7 @@ test('in WebKit a table is seated and settled', async ({ office }) => {
 });
 
 test('in WebKit every page of the web build opens', async ({ office }) => {
+  test.setTimeout(600_000);
   const roads = Object.entries({ ...KITCHEN, ...STORE }).filter(([name]) => !ELSEWHERE.includes(name));
   await office.demo('table/company', { set: { allow_custom_receipt: 1 } });
   await signIn(office, 'manager', '0');

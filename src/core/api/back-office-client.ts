@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { firstValueFrom, map, Subject } from 'rxjs';
+import { filter, firstValueFrom, map, Subject } from 'rxjs';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { AppEnvironment } from '../app-environment.ts';
 import { EventBus } from '../event-bus.ts';
@@ -35,7 +35,8 @@ export abstract class BackOfficeClient {
   private readonly tokenInterceptor = inject(TokenInterceptor);
 
   private told = { failed: 0, until: 0 };
-  private readonly answers = new Subject<void>();
+  /** For each answer, when it was asked for. */
+  private readonly answers = new Subject<number>();
 
   /** Milliseconds for one attempt; for a ping, until the next one goes out beside it. */
   readonly timeouts = { call: 100_000, ping: 2500 };
@@ -79,8 +80,11 @@ export abstract class BackOfficeClient {
     return this.post(url, { ...data }, options);
   }
 
-  /** `status` 200 means that the back office is reachable: it has answered this, or anything else meanwhile. */
-  async doPing(): Promise<{ status: number | string; statusCode?: number }> {
+  /**
+   * `status` 200 means that the back office is reachable: it has answered this, or anything else meanwhile. What was
+   * asked for before `lostAt`, when the network went, may only have been on its way.
+   */
+  async doPing(lostAt = 0): Promise<{ status: number | string; statusCode?: number }> {
     if (AppUpdateInfo.hasForceUpdate()) {
       this.eventListener.publish('app:update-info', AppUpdateInfo.getUpdateInfo());
       return forcedUpdateReply();
@@ -95,7 +99,12 @@ export abstract class BackOfficeClient {
     const known = new AbortController();
     const ping = (timeoutMs: number) =>
       this.post<{ status: number }>(url, body, { signal: known.signal }, timeoutMs);
-    const otherAnswer = firstValueFrom(this.answers.pipe(map(() => ({ status: 200 }))));
+    const otherAnswer = firstValueFrom(
+      this.answers.pipe(
+        filter((askedAt) => askedAt > lostAt),
+        map(() => ({ status: 200 })),
+      ),
+    );
     try {
       return await Promise.race([firstAnswer(ping, this.timeouts.ping), otherAnswer]);
     } finally {
@@ -105,9 +114,10 @@ export abstract class BackOfficeClient {
   }
 
   protected async request<R>(request: HttpRequest): Promise<R> {
+    const askedAt = performance.now();
     try {
       const { body } = await this.tokenInterceptor.intercept(request, send);
-      if (request.url.startsWith(this.apiUrl)) this.answers.next();
+      if (request.url.startsWith(this.apiUrl)) this.answers.next(askedAt);
       return body as R;
     } catch (error) {
       this.APIErrorHandler(error);

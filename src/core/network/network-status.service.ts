@@ -33,6 +33,8 @@ export class NetworkStatusService {
   private running?: AbortController;
   private ping?: Promise<void>;
   private linkChanges = 0;
+  /** When the device last lost its network, by `performance.now()`. */
+  private lostAt = 0;
   private stopAwaitingSync?: () => void;
 
   /** Milliseconds after `start`; `patience` counts from a request. Without a line, the browser build can't even sell. */
@@ -167,7 +169,7 @@ export class NetworkStatusService {
     const { linkChanges } = this;
     let reachable = true;
     try {
-      if ((await this.API.doPing()).status !== 200) return;
+      if ((await this.API.doPing(this.lostAt)).status !== 200) return;
     } catch (error) {
       if (!(error instanceof RequestError)) throw error;
       reachable = false;
@@ -191,6 +193,7 @@ export class NetworkStatusService {
 
   private onLinkChange(connected: boolean): void {
     this.linkChanges++;
+    if (!connected) this.lostAt = performance.now();
     const wasOnline = this.state.value === NetworkState.Online;
     if (wasOnline && !connected) this.onNetworkDisconnect();
     if (!wasOnline && connected)

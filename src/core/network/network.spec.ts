@@ -107,6 +107,21 @@ describe('NetworkStatusService', () => {
     expect(internet.online).toBe(false);
   });
 
+  it('nor the answer to an order that was on its way', async () => {
+    Object.assign(internet.timing, { firstPing: 60_000, firstLook: 0 });
+    internet.start();
+    await expect.poll(() => internet.getCurrentNetworkStatus()).toBe(NetworkState.Online);
+    await demo('faults', { path: 'order/get', kind: 'delay', ms: 500 });
+    const answer = TestBed.inject(ApiService).doPost(tunnel('order/get', {}));
+    await expect.poll(() => demo('faults'), { interval: 10 }).toEqual([]);
+    await demo('faults', { path: '/torv', kind: 'delay', ms: 2000, times: 9 });
+    dispatchEvent(new Event('offline'));
+    void internet.pingServer();
+    await answer;
+    await pause(50);
+    expect(internet.online).toBe(false);
+  });
+
   it('synchronises when a start that was offline finds the network before its first ping', async () => {
     await signIn();
     internet.updateNoInternetAccess(true);

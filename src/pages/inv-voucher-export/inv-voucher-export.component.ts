@@ -75,8 +75,8 @@ export class InvVoucherExportComponent extends Dialog<never> implements OnInit {
     { id: 'categoryName', label: text('front_common.lbl_category_name'), isWanted: false },
     { id: 'stockonHands', label: text('front_common.lbl_stock_on_hands'), isWanted: false },
   ];
-  protected storageAreaList: NamedRow[] = [];
-  protected categoryList: NamedRow[] = [];
+  protected storageAreaList?: NamedRow[];
+  protected categoryList?: NamedRow[];
   protected selectedStorageAreaList: ChoiceRow[] = [];
   protected selectedCategoryList: ChoiceRow[] = [];
   protected itemType = 'all';
@@ -85,9 +85,13 @@ export class InvVoucherExportComponent extends Dialog<never> implements OnInit {
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('INVENTORY');
 
-  ngOnInit(): void {
-    void this.failures.attempt(async () => (this.categoryList = await this.invApi.getCategoryList()));
-    void this.failures.attempt(async () => (this.storageAreaList = await this.invApi.getStorageAreaList()));
+  async ngOnInit(): Promise<void> {
+    const [categories, areas] = await Promise.all([
+      this.failures.attempt(() => this.invApi.getCategoryList()),
+      this.failures.attempt(() => this.invApi.getStorageAreaList()),
+    ]);
+    this.categoryList = categories ?? [];
+    this.storageAreaList = areas ?? [];
   }
 
   protected async export(): Promise<void> {

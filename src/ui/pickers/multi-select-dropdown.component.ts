@@ -17,6 +17,7 @@ import { ToolButtonComponent } from '../tool-button.component.ts';
       #box
       type="button"
       class="box"
+      [disabled]="listData === undefined"
       aria-haspopup="listbox"
       [attr.aria-label]="!floating && ticked.length ? placeholder + ' ' + ticked.length : null"
       (click)="openSelection($event)"
@@ -49,6 +50,7 @@ export class MultiSelectDropdownComponent implements OnChanges {
   @Input() placeholder = 'Select';
   /** The label. */
   @Input() floating = '';
+  /** Undefined while it is on its way. */
   @Input() listData?: object[] | null = [];
   /** Where id, text and second text stand in the rows of `listData`. */
   @Input() alias: { id: string; value: string; data?: string } = { id: 'id', value: 'value', data: 'data' };

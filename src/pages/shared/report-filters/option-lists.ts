@@ -28,13 +28,14 @@ function optionOf(list: ComboList, { id, name, company, value, shiftno, type }: 
 
 /** The pick lists of a page's filters, by name. Made where `inject` works. */
 export class OptionLists {
-  /** A list is replaced, never changed in place. */
+  /** A list is replaced, never changed in place. Until it has come, there is none. */
   readonly rows: Partial<Record<string, OptionRow[]>> = { month: MONTHS };
 
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
   private readonly common = new Common();
-  private readonly latest = new Map<ComboList, object>();
+  /** The latest request for each list. */
+  private readonly replies = new Map<string, Promise<unknown>>();
 
   constructor() {
     for (const [list, rows] of Object.entries(FIXED_LISTS))
@@ -61,14 +62,21 @@ export class OptionLists {
     ];
   }
 
+  /** Waits for a list that is on its way. */
+  async rowsOf(list: string): Promise<OptionRow[]> {
+    await this.replies.get(list);
+    return this.rows[list] ?? [];
+  }
+
   /** A failure leaves the list as it was, and so does the reply to an earlier request. */
   async load(list: ComboList, params?: object): Promise<void> {
-    const request = {};
-    this.latest.set(list, request);
     const [name, isRates] = [COMBO_LISTS[list], list === 'menuprice'];
-    const reply = params ? this.API.getCombo2(name, params) : this.API.getCombo(name, !isRates);
-    const sent = await reply.catch(() => undefined);
-    if (!sent || this.latest.get(list) !== request) return;
+    const request = params ? this.API.getCombo2(name, params) : this.API.getCombo(name, !isRates);
+    const reply = request.catch(() => undefined);
+    this.replies.set(list, reply);
+    const sent = await reply;
+    if (this.replies.get(list) !== reply) return;
+    if (!sent) return void (this.rows[list] ??= []);
     const seen = new Set<string>();
     const rows = sent.filter(({ id }) => !seen.has(id) && seen.add(id)).map((row) => optionOf(list, row));
     this.rows[list] = isRates ? [DEFAULT_RATE, ...rows] : rows;

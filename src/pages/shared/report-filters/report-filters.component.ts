@@ -67,8 +67,8 @@ export class ReportFiltersComponent {
   protected async pick({ field, function: picker = '' }: ReportFilterField, tap: Event): Promise<void> {
     const list = PICKER_LISTS.get(picker) ?? '';
     if (list === 'auditTrailOperation') await this.lists.load(list);
-    const items = this.lists.rows[list];
-    if (!items?.length) return;
+    const items = await this.lists.rowsOf(list);
+    if (!items.length) return;
     const selected = (this.form.values[field] || { id: '' }) as ChoiceRow;
     const row = await unlessDismissed(
       this.modalCtrl.openDropdown({ items, selected, showSearchBar: true }, tap),
