@@ -85,13 +85,8 @@ export class InvVoucherExportComponent extends Dialog<never> implements OnInit {
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('INVENTORY');
 
-  async ngOnInit(): Promise<void> {
-    const [categories, areas] = await Promise.all([
-      this.failures.attempt(() => this.invApi.getCategoryList()),
-      this.failures.attempt(() => this.invApi.getStorageAreaList()),
-    ]);
-    this.categoryList = categories ?? [];
-    this.storageAreaList = areas ?? [];
+  ngOnInit(): void {
+    void this.load();
   }
 
   protected async export(): Promise<void> {
@@ -103,5 +98,14 @@ export class InvVoucherExportComponent extends Dialog<never> implements OnInit {
       this.invApi.exportInvItemForPhysicalCount(areas, categories, this.itemType, columns),
     );
     if (hasRows === false) this.zqAlert.showNotification(text('common.lbl35'));
+  }
+
+  private async load(): Promise<void> {
+    const [categories, areas] = await Promise.all([
+      this.failures.attempt(() => this.invApi.getCategoryList()),
+      this.failures.attempt(() => this.invApi.getStorageAreaList()),
+    ]);
+    this.categoryList = categories ?? [];
+    this.storageAreaList = areas ?? [];
   }
 }
