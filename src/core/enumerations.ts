@@ -60,13 +60,15 @@ export const ReportAction = {
 } as const;
 export type ReportAction = ValueOf<typeof ReportAction>;
 
-/** What a reason is offered for. */
+/** What a reason is asked for (`ReasonPicker`). The demo's reasons are in `back-office/seed/demo/catalog.json`. */
 export const ReasonType = {
   VoidPayment: 1,
   VoidOrder: 2,
   VoidItem: 3,
   VoidExtraCharge: 4,
   CancelOrder: 5,
+  VoidStockDocument: 6,
+  RemoveStockLine: 7,
   PreparationRemark: 8,
 } as const;
 export type ReasonType = ValueOf<typeof ReasonType>;

@@ -18,6 +18,7 @@ import { ManagerGate } from '../ui/manager/manager-gate.ts';
 import { orderParams, orderTotals } from './roads/order-arithmetic.ts';
 import { OutletSetup } from './roads/outlet-setup.ts';
 import { RecallRoad } from './roads/recall-road.ts';
+import { RegroupRoad } from './roads/regroup-road.ts';
 import { SaveRoad, type SaveResult } from './roads/save-road.ts';
 import { SettleRoad } from './roads/settle-road.ts';
 import { TenderChecks } from './roads/tender-checks.ts';
@@ -28,6 +29,7 @@ import { VoidRoad } from './roads/void-road.ts';
 export class OrderService {
   private readonly orderApiService = inject(OrderApiService);
   private readonly saveRoad = inject(SaveRoad);
+  private readonly regroupRoad = inject(RegroupRoad);
   private readonly recallRoad = inject(RecallRoad);
   private readonly settleRoad = inject(SettleRoad);
   private readonly voidRoad = inject(VoidRoad);
@@ -73,7 +75,7 @@ export class OrderService {
   readonly getOrderOnlineData = this.orderApiService.getOrderData.bind(this.orderApiService);
 
   // Saving
-  readonly saveSpliteMergeTransfer = this.saveRoad.saveSpliteMergeTransfer.bind(this.saveRoad);
+  readonly saveSpliteMergeTransfer = this.regroupRoad.saveSpliteMergeTransfer.bind(this.regroupRoad);
   readonly openCashDrawer = this.followUps.openCashDrawer.bind(this.followUps);
   readonly updateMenuItemStock = this.followUps.updateMenuItemStock.bind(this.followUps);
   readonly updateSequenceNo = this.followUps.updateSequenceNo.bind(this.followUps);

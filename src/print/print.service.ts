@@ -264,7 +264,7 @@ export class PrintService {
         .map((job) => ({ ...job, key, got: (outcome: Outcome) => this.journal.mark(entry, key, outcome) }));
     });
     // What other terminals' printers have failed to print stays listed here.
-    if (!rendered.length && isOwed(entry)) {
+    if (!rendered.length && isIncomplete(entry)) {
       this.messages.noPrinter([orderName(order.guestdata)], askerOf(order));
       return this.fail(entry);
     }
@@ -324,7 +324,8 @@ export class PrintService {
   }
 }
 
-const isOwed = ({ got = {} }: JournalEntry) => Object.values(got).some((outcome) => outcome !== 'printed');
+const isIncomplete = ({ got = {} }: JournalEntry) =>
+  Object.values(got).some((outcome) => outcome !== 'printed');
 
 const keyOf = ({
   devicetype,

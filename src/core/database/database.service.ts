@@ -8,6 +8,7 @@ import { DateFormatService } from '../dates/date-format.service.ts';
 import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
+import { sameId } from '../records/values.ts';
 import { type DatabaseKind, LogTable } from './db-names.ts';
 import { HeldNotifications, type NotificationEntry } from './held-notifications.ts';
 import { IndexedDbStore } from './indexed-db-store.ts';
@@ -156,9 +157,15 @@ export class DatabaseService {
 
   async getOrderList(): Promise<LocalOrderRow[]> {
     const users = this.storage.read('APP_user');
+    const waiters = this.storage.read('APP_waiter');
     return (await this.getAllOrders()).map((order) => {
-      const { time, userunkid } = order.guestdata;
-      return orderListRow(order, { time: this.formatDate.currTime(time), userName: users?.[userunkid] });
+      const { time, userunkid, waiterunkid } = order.guestdata;
+      return orderListRow(order, {
+        time: this.formatDate.currTime(time),
+        userName: users?.[userunkid],
+        // The back office puts the name into the order, but only once that has gone up.
+        waiterName: waiters?.find((waiter) => sameId(waiter.waiterunkid, waiterunkid))?.waiter_name,
+      });
     });
   }
 

@@ -46,12 +46,20 @@ export function countOrders(orders: OrderRecord[]): OrderCounts {
   return counts;
 }
 
-/** A row of the order lists. */
-export function orderListRow(order: OrderRecord, shown: { time: string; userName: string | undefined }) {
+/** What a row shows by the device's own records. */
+interface Shown {
+  time: string;
+  userName?: string;
+  waiterName?: string;
+}
+
+/** A row of the order lists, with all that the back office's rows have for the columns. */
+export function orderListRow(order: OrderRecord, shown: Shown) {
   const header: ListedHeader = order.guestdata;
   const totals = findOrderTotal(order);
+  const payments = order.paymentdata.filter(isLive);
   return {
-    guestunkid: header.guestunkid,
+    address: header.address,
     contractunkid: header.contractunkid,
     delivery_address: header.delivery_address,
     delivery_status: header.delivery_status,
@@ -60,13 +68,17 @@ export function orderListRow(order: OrderRecord, shown: { time: string; userName
     drivername: header.drivername,
     driverunkid: header.driverunkid,
     due: totals.baldue,
+    email: header.email,
     foliounkid: header.foliounkid ?? '',
     guest_name: header.fname,
+    guestcheck_print_counter: header.guestcheck_print_counter,
+    guestunkid: header.guestunkid,
     issplited: header.issplited,
     isvoid: header.isvoid,
     linkmasterunkid: header.linkmasterunkid,
     linkpaymentmaster: header.linkpaymentmaster ?? header.linkpaymentmasterid,
     loginusername: header.loginusername,
+    mobile: header.mobile,
     morvel_ref_id: header.morvel_ref_id,
     ms_orderdatetime: header.time,
     order_datetime: header.time,
@@ -78,7 +90,12 @@ export function orderListRow(order: OrderRecord, shown: { time: string; userName
     order_type_code: header.type,
     outletunkid: header.outletunkid,
     pax: header.pax,
+    payment_method: [...new Set(payments.map(({ paymentmethod }) => paymentmethod))].join(', '),
+    paymenttype: payments.at(-1)?.paymenttype ?? '',
+    phone: header.phone,
     receipt_no: header.receiptno,
+    receipt_print_counter: header.receipt_print_counter,
+    regno: header.gstin_number,
     remark: header.remark ?? header.remarks,
     room_no: header.room_no,
     roomno: header.room_no,
@@ -87,11 +104,11 @@ export function orderListRow(order: OrderRecord, shown: { time: string; userName
     tableunkid: header.tableunkid,
     total: totals.finalTotal,
     totaltime: header.totaltime,
+    updated: header.updated,
+    updated_at: header.updated_at,
     user_name: shown.userName,
     userunkid: header.userunkid,
-    updated: header.updated,
-    receipt_print_counter: header.receipt_print_counter,
-    guestcheck_print_counter: header.guestcheck_print_counter,
+    waitername: shown.waiterName ?? header.servername,
   };
 }
 

@@ -75,25 +75,23 @@ export class DiscountQuestions {
     limit = Infinity,
   ): Promise<string> {
     if (!isOn(discount.isremarkable)) return '';
-    let remark = '';
-    const save = ({ disRemark }: Record<string, string>) => {
-      const typed = disRemark.trim();
-      if (typed.length < limit) remark = typed;
-      else this.zqAlert.showNotification(`Remark must be less than ${limit} characters.`, REMARK_NOTICE_MS);
-      if (!typed)
-        void this.zqAlert.showAlertMessage(
-          text('discount.lbl_warning'),
-          text('discount.lbl_mandatoryremark'),
-        );
-      return !!remark;
-    };
-    await this.zqAlert.awaitPrompt(
-      text('discount.lbl_remark'),
-      '',
-      [{ name: 'disRemark', placeholder: text('discount.lbl_discountremark') }],
-      [{ text: 'Cancel' }, { text: 'Save', handler: save }],
-    );
+    const remark = await this.zqAlert.askText({
+      title: text('discount.lbl_remark'),
+      name: 'disRemark',
+      placeholder: text('discount.lbl_discountremark'),
+      button: 'Save',
+      accepts: (typed) => this.acceptsRemark(typed, limit),
+    });
     if (!remark) throw undefined;
     return remark;
+  }
+
+  private acceptsRemark(typed: string, limit: number): boolean {
+    if (!typed)
+      void this.zqAlert.showAlertMessage(text('discount.lbl_warning'), text('discount.lbl_mandatoryremark'));
+    const fits = typed.length < limit;
+    if (!fits)
+      this.zqAlert.showNotification(`Remark must be less than ${limit} characters.`, REMARK_NOTICE_MS);
+    return !!typed && fits;
   }
 }

@@ -348,9 +348,9 @@ export interface PaymentLine extends StoredPart, Voidable {
   reasonunkid?: string;
   userunkid: string;
   updated: ChangeMarker;
-  /** 0 when taken while the order is open, 1 after an offline save. */
+  /** 0 when taken while the order is open, 1 after an offline save. Ask `payment-facts.ts`. */
   add?: Bit;
-  /** Voided while the order is open. */
+  /** Voided while the order is open. Ask `payment-facts.ts`. */
   currentvoidpayment?: boolean;
   /** The payment type's configuration, JSON text. */
   jsondata?: string | null;

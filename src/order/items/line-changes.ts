@@ -98,7 +98,7 @@ export class LineChanges {
     }
     const changed = await (context.action === 'add'
       ? this.raise(context, amount)
-      : this.validateItem(context, amount));
+      : this.lower(context, amount));
     return changed ? this.prepareResponse(context) : undefined;
   }
 
@@ -118,8 +118,8 @@ export class LineChanges {
     return true;
   }
 
-  /** Lowers the line. Only what goes below the saved quantity is a void; a line with nothing left is voided whole. */
-  private async validateItem(context: LineActionContext, amount: number): Promise<boolean> {
+  /** Only what goes below the saved quantity is a void; a line with nothing left is voided whole. */
+  private async lower(context: LineActionContext, amount: number): Promise<boolean> {
     const { item } = context;
     const left = round4(item.quantity - amount);
     if (left <= 0) return this.voids.voidLine(context);

@@ -3,14 +3,12 @@ import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { ReasonType } from '../../core/enumerations.ts';
 import { escapeHtml } from '../../core/html.ts';
-import { reasonRows } from '../../core/reason-rows.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
 import type { Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import { type ModifierLine, type OrderItemLine, VoidKind } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
@@ -31,10 +29,9 @@ type AnyContext = LineActionContext<OrderItemLine | ModifierLine>;
  */
 @Injectable({ providedIn: 'root' })
 export class LineVoids {
-  private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
-  private readonly modalCtrl = inject(ModalService);
   private readonly managerGate = inject(ManagerGate);
+  private readonly reasonPicker = inject(ReasonPicker);
   private readonly pendingVoids = new PendingVoids(storedMaster);
   private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
@@ -83,12 +80,7 @@ export class LineVoids {
       button2: text('order.lbl_wastage'),
     });
     if (!kind.action) throw undefined;
-    const { id } = await this.modalCtrl.pickOne({
-      title: 'Select Reason',
-      data: reasonRows(this.storage.read('APP_reason'), ReasonType.VoidItem),
-      voidReasonRemark: true,
-      reasontype: ReasonType.VoidItem,
-    });
+    const { id } = await this.reasonPicker.pick(ReasonType.VoidItem);
     return { reasonunkid: id, voidType: kind.data === 'button2' ? VoidKind.wastageItem : VoidKind.voidItem };
   }
 

@@ -5,8 +5,8 @@ import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { isOwed } from '../engine/settlement/account-trail.ts';
-import { isNewPayment } from '../engine/settlement/vouchers.ts';
+import { awaitsCharge } from '../engine/settlement/account-trail.ts';
+import { isNewPayment } from '../engine/payment-facts.ts';
 import { OrderPrinter } from '../ports.ts';
 import { FiscalStep } from './fiscal-step.ts';
 import { HotelStep } from './hotel/hotel-step.ts';
@@ -73,8 +73,8 @@ export class OwedReceipts {
   }
 
   private async isPaid({ orders, receipt }: Settlement): Promise<boolean> {
-    const isOwedToHotel = orders.some(({ paymentdata }) => paymentdata.some(isOwed));
-    if (receipt === 'none' && !tellsTaxOffice() && !isOwedToHotel) return true;
+    const isChargeDue = orders.some(({ paymentdata }) => paymentdata.some(awaitsCharge));
+    if (receipt === 'none' && !tellsTaxOffice() && !isChargeDue) return true;
     const copies = await this.storedCopies.of(orders);
     const paid = orders.flatMap((sent, index) => {
       const stored = copies[index];

@@ -104,3 +104,9 @@ it.each([
   // By this mark a back office knows whether the terminal has seen the others' changes, or merges.
   expect(office.orders[0].guestdata.hash_code === 99).toBe(isOwn);
 });
+
+it('opens the drawer once for a payment, which comes back from there as it was sent', async () => {
+  const order = await till.save(till.pay(await till.take(2), 'CASH', { amount: 1 }));
+  await till.save(till.addLine(order));
+  expect(till.printed.filter((what) => what === 'drawer')).toHaveLength(1);
+});

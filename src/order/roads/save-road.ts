@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { isAccepted, isUnanswered, mayHaveArrived, Refusal } from '../../core/api/refusal.ts';
-import { SureSending } from '../../core/api/sure-sending.ts';
+import { isUnanswered, mayHaveArrived, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -11,16 +10,12 @@ import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
-import {
-  OrderApiService,
-  type OrderMap,
-  type RegroupOperation,
-  type SavedOrders,
-} from '../api/order-api.service.ts';
+import { OrderApiService } from '../api/order-api.service.ts';
 import { arrivalOf } from '../engine/arrival.ts';
 import { isClosed } from '../engine/is-settled.ts';
-import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
-import { isVoidedNow } from '../engine/settlement/voided-payments.ts';
+import { isLive } from '../engine/line-facts.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { isTakenHere, isVoidedHere } from '../engine/payment-facts.ts';
 import { Failures } from '../../ui/failures.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { EarlierSaves } from './earlier-saves.ts';
@@ -30,7 +25,7 @@ import { AccountPostings } from './hotel/account-postings.ts';
 import { concernsHotel, HotelStep } from './hotel/hotel-step.ts';
 import { RoomVoids } from './hotel/room-voids.ts';
 import { checkTotal } from './order-arithmetic.ts';
-import { contentOf, markedAsSaved, newPayments } from './save.rules.ts';
+import { contentOf, markedAsSaved } from './save.rules.ts';
 
 export type SaveResult =
   /** `foliounkid` is empty while the order is only on this device. */
@@ -41,7 +36,7 @@ export type SaveResult =
    */
   | { status: 'orderchanged'; message?: string; arrived?: OrderRecord };
 
-const NEEDS_INTERNET = 'You need an internet connection to perform this operation.';
+export const NEEDS_INTERNET = 'You need an internet connection to perform this operation.';
 
 /** Makes a changed order durable: at the back office when that answers, else on the device. */
 @Injectable({ providedIn: 'root' })
@@ -80,31 +75,6 @@ export class SaveRoad {
     return result;
   }
 
-  async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
-    if (!(await this.internetService.isReachable())) throw new Refusal(NEEDS_INTERNET);
-    const sending = new SureSending(
-      async (sent: OrderMap): Promise<SavedOrders> => {
-        const reply = await this.orderApiService.saveSpliteMergeTransfer(sent, operation);
-        // The refusal may be about a repeat, which browsers send by themselves.
-        const stored = !isAccepted(reply) && (await this.findRegrouped(Object.values(sent)));
-        return stored || this.dayCloseGate.accepted(reply);
-      },
-      (sent) => this.findRegrouped(Object.values(sent)),
-    );
-    // Without an answer, nobody may open them offline and be paid for what is on other orders by now.
-    for (const { guestdata } of Object.values(orders))
-      if (guestdata.updated === ABSORBED)
-        await this.databaseService.deleteOrder(guestdata.guestunkid).catch(this.failures.log);
-    const reply = await sending.send(orders).catch((failure: unknown) => {
-      // It brings back what is still there.
-      this.syncService.startSyncProcess('autoSync');
-      throw failure;
-    });
-    this.followUps.updateSequenceNo();
-    for (const order of Object.values(orders)) this.keepRegrouped(order, reply).catch(this.failures.log);
-    return reply;
-  }
-
   /** After the back office has stored `sent`, its copy becomes the local one; a closed order leaves. */
   async updateLocalOrder(sent: OrderRecord, saved: OrderRecord): Promise<void> {
     const closed = isClosed(saved, this.common.getCurDigitsAfterDecimal());
@@ -116,7 +86,7 @@ export class SaveRoad {
       if (!mayHaveArrived(failure)) await this.hotelStep.afterRefusal(order);
       throw failure;
     });
-    if (result.status === 'success') this.roomVoids.tellOfStandingCharges([order], isVoidedNow);
+    if (result.status === 'success') this.roomVoids.tellOfStandingCharges([order], isVoidedHere);
     else result.arrived ??= await this.earlierSaves.keptUnheard(order);
     if (result.status === 'orderchanged' && !result.arrived) await this.hotelStep.afterRefusal(order);
     return result;
@@ -189,29 +159,13 @@ export class SaveRoad {
     return { status: 'success', foliounkid, data: await this.afterSave(sent, foliounkid, copy) };
   }
 
-  /** What the back office would have answered, if it holds all of the orders as they were sent. */
-  private async findRegrouped(orders: OrderRecord[]): Promise<SavedOrders | false> {
-    const copies = await this.storedCopies.of(orders);
-    const isStored = (order: OrderRecord, index: number) => {
-      const copy = copies[index];
-      if (order.guestdata.updated === ABSORBED) return !copy || !!copy.guestdata.isvoid;
-      return arrivalOf(order, copy) !== 'no';
-    };
-    if (!orders.every(isStored)) return false;
-    const saved_orders = copies.map((copy, index) => ({
-      guestunkid: orders[index].guestdata.guestunkid,
-      foliounkid: copy?.guestdata.foliounkid ?? '',
-    }));
-    return { saved_orders };
-  }
-
   /**
    * A copy with offline changes is behind as soon as those have gone up, and until then opening the order
    * again gives the same copy. So it goes the way that they go: the synchronisation merges it.
    * Not a new payment, though: somebody else may have taken the money already.
    */
   private async saveByMerging(sent: OrderRecord): Promise<SaveResult> {
-    const result: SaveResult = newPayments(sent).length
+    const result: SaveResult = sent.paymentdata.some(isTakenHere)
       ? { status: 'orderchanged' }
       : await this.saveOnDevice({ ...sent, pushed: undefined });
     this.syncService.startSyncProcess('autoSync');
@@ -231,13 +185,13 @@ export class SaveRoad {
       pushed: unansweredNote(sent),
       ...{ unsynced: false, hotelPending: false, edition: undefined, draft: undefined },
     };
-    const payments = newPayments(sent);
+    const taken = sent.paymentdata.filter(isTakenHere);
 
     this.failures.onlyLog(
-      () => this.followUps.openCashDrawer(payments),
+      () => this.followUps.openCashDrawer(taken),
       () => this.followUps.sendToBarController(sent),
       () => this.followUps.announceTables([sent]),
-      () => sent.ispmsactive && this.accountPostings.reportReceipt(payments[0], saved.guestdata),
+      () => sent.ispmsactive && this.accountPostings.reportReceipt(taken.find(isLive), saved.guestdata),
       () => this.followUps.updateMenuItemStock(stock, sent),
       () => this.tellGuest(sent, saved),
       () => this.followUps.cldOrderStatusUpdate(sent, copy),
@@ -269,22 +223,8 @@ export class SaveRoad {
       ...this.followUps
         .guestEventsOf(order)
         .map((event) => () => this.guestNotificationService.keepNotification(order, event)),
-      () => this.followUps.openCashDrawer(newPayments(order)),
+      () => this.followUps.openCashDrawer(order.paymentdata.filter(isTakenHere)),
     );
     return { status: 'success', foliounkid: '', data: { ...saved, edition: saved.draft, draft: undefined } };
-  }
-
-  private async keepRegrouped(order: OrderRecord, { saved_orders = [] }: SavedOrders): Promise<void> {
-    if (order.guestdata.updated === ABSORBED) return;
-    const key = order.guestdata.guestunkid;
-    const id = order.guestdata.foliounkid;
-    const entry = saved_orders.find(({ foliounkid, guestunkid, oldguestunkid }) =>
-      id ? String(foliounkid) === id : key === (oldguestunkid || guestunkid),
-    );
-    if (!entry) return;
-    order.guestdata.foliounkid = String(entry.foliounkid);
-    const saved = await this.orderApiService.getOrderData(order.guestdata.foliounkid);
-    await this.updateLocalOrder(order, saved);
-    await this.fiscalStep.afterSave(saved, order);
   }
 }

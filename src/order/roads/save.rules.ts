@@ -1,7 +1,8 @@
 import { num } from '../engine/amounts.ts';
 import { markTold } from '../engine/kitchen.ts';
 import { isLive } from '../engine/line-facts.ts';
-import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
+import { isTakenHere } from '../engine/payment-facts.ts';
 
 /** What a second tap on Save, or the save itself, may change without making it another order. */
 const PASSING_FIELDS = new Set([
@@ -17,10 +18,6 @@ const BAR_CODE_LENGTH = 4;
 export function contentOf(order: OrderRecord): string {
   return JSON.stringify(order, (key, value: unknown) => (PASSING_FIELDS.has(key) ? undefined : value));
 }
-
-/** The payments taken while the order was open. */
-export const newPayments = (order: OrderRecord): PaymentLine[] =>
-  order.paymentdata.filter(({ add }) => add === 0);
 
 /** A copy in which nothing is new any more: the kitchen has seen the lines, the drawer the payments. */
 export function markedAsSaved(order: OrderRecord): OrderRecord {
@@ -40,7 +37,7 @@ export function markedAsSaved(order: OrderRecord): OrderRecord {
   }
   for (const discount of saved.discountdata) discount.isNew = 0;
   for (const charge of saved.extrachargedata) charge.isnew = 0;
-  for (const payment of newPayments(saved)) payment.add = 1;
+  for (const payment of saved.paymentdata.filter(isTakenHere)) payment.add = 1;
   return saved;
 }
 

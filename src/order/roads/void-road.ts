@@ -10,7 +10,6 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
@@ -19,6 +18,7 @@ import { Failures } from '../../ui/failures.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { RoomVoids } from './hotel/room-voids.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
+import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
 import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
 import { UnheardVoids } from './unheard-voids.ts';
@@ -34,7 +34,6 @@ export class VoidRoad {
   private readonly transactionLockService = inject(TransactionLockService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
-  private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
   private readonly managerGate = inject(ManagerGate);
   private readonly recallRoad = inject(RecallRoad);
@@ -42,6 +41,7 @@ export class VoidRoad {
   private readonly roomVoids = inject(RoomVoids);
   private readonly accountPostings = inject(AccountPostings);
   private readonly unheardVoids = inject(UnheardVoids);
+  private readonly reasonPicker = inject(ReasonPicker);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -50,7 +50,7 @@ export class VoidRoad {
     try {
       await this.checkSelection(selected);
       const kind = await this.askKind();
-      if (!this.reasons.length)
+      if (!reasonRows(this.storage.read('APP_reason'), ReasonType.VoidOrder).length)
         throw this.warning("Can't continue, No active reasons found for voiding order.");
       const voidBy = await this.approver(selected);
       const posted = selected.filter((order) => order.hasGuestlinetype);
@@ -69,8 +69,7 @@ export class VoidRoad {
     postedFolios: string,
     kind: VoidKind,
   ): Promise<true> {
-    const picker = { title: 'Select Reason', voidReasonRemark: true, reasontype: ReasonType.VoidOrder };
-    const reasonunkid = String((await this.modalCtrl.pickOne({ ...picker, data: this.reasons })).id);
+    const reasonunkid = String((await this.reasonPicker.pick(ReasonType.VoidOrder)).id);
     await this.loader.during(async () => {
       // It may have arrived the first time.
       await this.unheardVoids.settle();
@@ -143,10 +142,6 @@ export class VoidRoad {
     if (fail_foliounkids.length) this.failures.tell('Error in Payment Gateway', reason);
     if (!pass_foliounkids.length) throw false;
     return orders.filter((order) => pass_foliounkids.includes(order.guestdata.foliounkid ?? ''));
-  }
-
-  private get reasons(): { id: string; value: string }[] {
-    return reasonRows(this.storage.read('APP_reason'), ReasonType.VoidOrder);
   }
 
   private warning(message: string): false {

@@ -24,6 +24,7 @@ import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './app-info.page.html',
+  styleUrl: './app-info.page.css',
 })
 export class AppInfoPage extends Dialog<never> {
   private readonly API = inject(ApiService);

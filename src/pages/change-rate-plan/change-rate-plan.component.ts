@@ -22,8 +22,9 @@ const NO_CHOICE: RatePlanChoice = { rememberForSession: false, forAllOrderType: 
   selector: 'change-rate-plan',
   imports: [DialogHeaderComponent, IonButton, IonCheckbox, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'dialog rate-plan' },
+  host: { class: 'dialog' },
   templateUrl: './change-rate-plan.component.html',
+  styleUrl: './change-rate-plan.component.css',
 })
 export class ChangeRatePlanComponent extends Dialog<true> implements OnInit {
   orderType: number = OrderTypeCode.DineIn;

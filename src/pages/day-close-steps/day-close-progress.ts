@@ -8,7 +8,7 @@ export const DayCloseStep = {
 } as const;
 export type DayCloseStep = (typeof DayCloseStep)[keyof typeof DayCloseStep];
 
-export const isOwed = ({ due }: DayCloseOrderRow): boolean => Number(due) !== 0;
+export const hasBalance = ({ due }: DayCloseOrderRow): boolean => Number(due) !== 0;
 
 /** Where a day close stands. A list is missing until its own load has succeeded, and then holds Next shut. */
 export class DayCloseProgress {
@@ -22,7 +22,7 @@ export class DayCloseProgress {
       case DayCloseStep.loginUsers:
         return !!this.users;
       case DayCloseStep.pastSyncedOrders:
-        return !!this.past && !this.past.some(isOwed);
+        return !!this.past && !this.past.some(hasBalance);
       case DayCloseStep.runningOrders:
         return this.running?.length === 0;
       default:

@@ -7,7 +7,7 @@ import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import type { DayCloseOrderRow } from '../../services/day-close/day-close-records.ts';
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
-import { isOwed } from './day-close-progress.ts';
+import { hasBalance } from './day-close-progress.ts';
 import { OrderClearing } from './order-clearing.service.ts';
 
 const TYPE_CAPTIONS: Partial<Record<string, TextKey>> = {
@@ -33,7 +33,7 @@ export class OrderStepComponent implements OnChanges {
 
   private readonly orderClearing = inject(OrderClearing);
 
-  protected readonly isOwed = isOwed;
+  protected readonly hasBalance = hasBalance;
   protected readonly ticked = new Set<DayCloseOrderRow>();
   /** Then a phone leaves out the date. */
   protected isOneDay = false;
@@ -43,7 +43,7 @@ export class OrderStepComponent implements OnChanges {
   }
 
   protected get selectedAll(): boolean {
-    return this.ticked.size > 0 && this.ticked.size === this.orders.filter(isOwed).length;
+    return this.ticked.size > 0 && this.ticked.size === this.orders.filter(hasBalance).length;
   }
 
   ngOnChanges(): void {
@@ -52,7 +52,7 @@ export class OrderStepComponent implements OnChanges {
   }
 
   protected select(rows: DayCloseOrderRow[], on: boolean): void {
-    for (const row of rows.filter(isOwed)) this.ticked[on ? 'add' : 'delete'](row);
+    for (const row of rows.filter(hasBalance)) this.ticked[on ? 'add' : 'delete'](row);
   }
 
   protected tableOf({ order_type, table_name }: DayCloseOrderRow): string {

@@ -5,8 +5,6 @@ import { ReasonType } from '../../core/enumerations.ts';
 import { escapeHtml } from '../../core/html.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { reasonRows } from '../../core/reason-rows.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
 import type { Id } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { DiscountService } from '../../order/discounts/discount.service.ts';
@@ -25,8 +23,8 @@ import { IconDirective } from '../../ui/icon.directive.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
 import { TapGuard } from '../../ui/modal/tap-guard.ts';
+import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
 import { ShownLines } from './shown-lines.ts';
 
 export type DetailViewerResult = { isChanged: boolean } & (
@@ -43,8 +41,9 @@ const UNSAVED_CHARGE = -1;
   selector: 'detail-viewer',
   imports: [CurrencyDecimalPipe, DialogHeaderComponent, IconDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'dialog order-dialog' },
+  host: { class: 'dialog' },
   templateUrl: './detail-viewer.component.html',
+  styleUrl: './detail-viewer.component.css',
 })
 export class DetailViewerComponent extends Dialog<DetailViewerResult> implements OnInit {
   title = '';
@@ -61,13 +60,12 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
   private basepriceTotal = 0;
   private finalTotal = 0;
 
-  private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
-  private readonly modalCtrl = inject(ModalService);
   private readonly orderOp = inject(OrderService);
   private readonly managerGate = inject(ManagerGate);
   private readonly discountService = inject(DiscountService);
   private readonly tapGuard = inject(TapGuard);
+  private readonly reasonPicker = inject(ReasonPicker);
   private readonly common = new Common();
 
   protected get discountTotal(): number {
@@ -133,11 +131,7 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
   }
 
   private async openReason(line: ExtraChargeLine, manager?: Id): Promise<void> {
-    const reasontype = ReasonType.VoidExtraCharge;
-    const data = reasonRows(this.storage.read('APP_reason'), reasontype);
-    const reason = await unlessDismissed(
-      this.modalCtrl.pickOne({ title: 'Select Reason', data, voidReasonRemark: true, reasontype }),
-    );
+    const reason = await unlessDismissed(this.reasonPicker.pick(ReasonType.VoidExtraCharge));
     if (!reason) return;
     line.reason = reason.id;
     this.void(line, manager);

@@ -18,6 +18,7 @@ import { DownloadModelPage } from './download-model.page.ts';
   imports: [HeaderComponent, IonContent, IconDirective, IonSpinner, NotLoadedComponent, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './download-application.page.html',
+  styleUrl: './download-application.page.css',
 })
 export class DownloadApplicationPage implements OnInit {
   private readonly API = inject(ApiService);

@@ -35,6 +35,19 @@ import type { Download } from './download-cards.ts';
       </ion-button>
     </footer>
   `,
+  styles: `
+    .download_content_list {
+      margin: 0;
+      padding-inline-start: var(--s5);
+      line-height: 2;
+    }
+
+    :is(img, p) {
+      display: block;
+      margin-inline: auto;
+      text-align: center;
+    }
+  `,
 })
 export class DownloadModelPage extends Dialog<never> implements OnInit {
   protected readonly externalLinks = inject(ExternalLinks);

@@ -37,6 +37,7 @@ const Answer = { skipNow: 2, notInterested: 3 } as const;
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './feature-announcement.component.html',
+  styleUrl: './feature-announcement.component.css',
 })
 export class FeatureAnnouncementComponent extends Dialog<never> implements OnInit {
   private readonly API = inject(ApiService);

@@ -14,11 +14,12 @@ import { ItemTilesComponent } from '../shared/tiles/item-tiles.component.ts';
   selector: 'item-group-modal',
   imports: [DialogHeaderComponent, ItemTilesComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'dialog item-group' },
+  host: { class: 'dialog' },
   template: `
     <header [dialogTitle]="title" (dismiss)="close()"></header>
     <item-tiles [data]="data" [isItemGroup]="true" (onItemTapped)="close($event)" />
   `,
+  styles: 'item-tiles { padding-inline: var(--s5); }',
 })
 export class ItemGroupModalComponent extends Dialog<ProductTile> implements ItemGroupParams, OnInit {
   title = '';

@@ -12,7 +12,6 @@ import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { frozenEntry, type ItemLookupRow, OWN } from './item-lookup.rules.ts';
 import { MenuBrowser } from './menu-browser.ts';
-import { askValue } from './ask-value.ts';
 
 export const UPDATE_STOCK = { title: 'Update Stock' };
 
@@ -68,12 +67,13 @@ export class Freezing {
 
   private askReason(): Promise<string | undefined> {
     const title = text('itemlookup.lbl_freezeresone');
-    return askValue(this.zqAlert, {
+    return this.zqAlert.askText({
       title,
-      input: { name: 'freezeReason', placeholder: title },
+      name: 'freezeReason',
+      placeholder: title,
+      cancel: text('common.lbl31'),
       button: text('itemlookup.lbl_freezebutton'),
-      isValid: Boolean,
-      complaint: text('itemlookup.lbl_enterfreezeresone'),
+      accepts: (typed) => typed || this.zqAlert.showNotification(text('itemlookup.lbl_enterfreezeresone')),
     });
   }
 

@@ -12,7 +12,6 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
-import { askValue } from './ask-value.ts';
 import { unlessWarned, UPDATE_STOCK } from './freezing.ts';
 import { changedItem, isQuantity, type ItemLookupRow, portalState, stockSheet } from './item-lookup.rules.ts';
 import { MenuBrowser } from './menu-browser.ts';
@@ -59,13 +58,15 @@ export class StockChanges {
   }
 
   async UpdateMenuStock(row: ItemLookupRow): Promise<void> {
-    const quantity = await askValue(this.zqAlert, {
+    const quantity = await this.zqAlert.askText({
       title: text('itemlookup.lbl_enterstock'),
       message: `${text('itemlookup.lbl_enterstockmsg')} <b>${escapeHtml(row.product_name)}</b>`,
-      input: { name: 'Stock', keyboard: 'decimal', placeholder: text('itemlookup.lbl_stock') },
+      name: 'Stock',
+      keyboard: 'decimal',
+      placeholder: text('itemlookup.lbl_stock'),
+      cancel: text('common.lbl31'),
       button: 'SAVE',
-      isValid: isQuantity,
-      complaint: text('itemlookup.lbl_stockval'),
+      accepts: (typed) => isQuantity(typed) || this.zqAlert.showNotification(text('itemlookup.lbl_stockval')),
     });
     if (quantity) await this.storeQuantities(row.productunkid, quantity);
   }

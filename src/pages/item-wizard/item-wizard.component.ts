@@ -7,6 +7,7 @@ import {
   Injector,
   type OnInit,
   output,
+  ViewEncapsulation,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import type { ChoiceRow } from '../../core/choice-row.ts';
@@ -57,12 +58,14 @@ const CAPTIONS: Record<WizardStep, { label: TextKey; description: TextKey }> = {
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
+  encapsulation: ViewEncapsulation.None,
   host: {
     class: 'dialog wizard',
     '[class.single]': 'steps.length === 1',
     '[class.typed-in]': 'checkPoint.askName',
   },
   templateUrl: './item-wizard.component.html',
+  styleUrl: './item-wizard.component.css',
 })
 export class ItemWizardComponent extends Dialog<ItemWizardResult> implements ItemWizardParams, OnInit {
   item!: WorkingItem;

@@ -24,8 +24,9 @@ const LAYOUTS: { name: MenuItemLayout; label: TextKey; icon: string }[] = [
   selector: 'menu-priview',
   imports: [DialogHeaderComponent, IonButton, IonCheckbox, IconDirective, KeepFocusDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'dialog menu-preview' },
+  host: { class: 'dialog' },
   templateUrl: './menu-preview.component.html',
+  styleUrl: './menu-preview.component.css',
 })
 export class MenuPreviewComponent extends Dialog<MenuPreviewResult> {
   private readonly stored = displayConfigOf(new Common().getTerminalConfig().jsondata);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, type OnInit, ViewEncapsulation } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
@@ -53,8 +53,10 @@ interface GroupTab extends TabRecord {
     ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
+  encapsulation: ViewEncapsulation.None,
   host: { class: 'dialog modifier-dialog' },
   templateUrl: './modifier-modal.component.html',
+  styleUrl: './modifier-modal.component.css',
 })
 export class ModifierModalComponent
   extends Dialog<ModifierDialogResult>

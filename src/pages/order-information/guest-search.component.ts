@@ -29,6 +29,7 @@ type GuestRow = Partial<Record<'name' | (typeof TAKEN_OVER)[number], string | nu
   imports: [IonButton, SearchFieldComponent, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './guest-search.component.html',
+  styleUrl: './guest-search.component.css',
 })
 export class GuestSearchComponent {
   readonly chosen = output<Partial<FormValues>>();

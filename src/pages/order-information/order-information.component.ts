@@ -8,6 +8,7 @@ import {
   Injector,
   Input,
   type OnInit,
+  ViewEncapsulation,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
@@ -68,12 +69,14 @@ const SELECT_ROW_ID = '-1';
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
+  encapsulation: ViewEncapsulation.None,
   host: {
-    class: 'dialog order-dialog typed-in',
+    class: 'dialog typed-in',
     '(keydown.enter)': 'handleEnterKey($event)',
     '(focusin)': 'onFocus($event)',
   },
   templateUrl: './order-information.component.html',
+  styleUrl: './order-information.component.css',
 })
 export class OrderInformationComponent extends Dialog<OrderInformationResult> implements OnInit {
   @Input() from?: 'delivery';

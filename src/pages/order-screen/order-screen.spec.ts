@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import type { OrderRecord } from '../../order/engine/order-record.ts';
+import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
 import { SettlementDialog } from '../../order/ports.ts';
 import { PoleDisplayService } from '../../services/peripherals/pole-display.service.ts';
 import { demo } from '../../testing/back-office.ts';
@@ -82,10 +82,10 @@ describe('closing', () => {
   });
 });
 
-/** `amount` is what the settlement dialog gives back as paid; without one, all that is due. */
-async function paidInSettlement(amount?: number): Promise<Counter> {
+/** The settlement dialog gives the order back with this payment; without an amount, of all that is due. */
+async function paidInSettlement(payment: Partial<PaymentLine> = {}): Promise<Counter> {
   const open = (order: OrderRecord) => {
-    const data = counter.till.pay(structuredClone(order), 'CASH', amount ? { amount } : {});
+    const data = counter.till.pay(structuredClone(order), 'CASH', payment);
     return Promise.resolve({ action: 'CHANGE', data, settleOrderWithPrint: true });
   };
   const counter: Counter = await Counter.signIn('manager', [
@@ -96,7 +96,7 @@ async function paidInSettlement(amount?: number): Promise<Counter> {
 
 describe('closing over a payment', () => {
   it('names one that waits for the save, as the settlement has said', async () => {
-    const counter = await paidInSettlement(1);
+    const counter = await paidInSettlement({ amount: 1 });
     await counter.press('Settle');
     await expect.poll(() => document.querySelector('ion-toast')?.message).toContain('Now save the order');
     await counter.press('Close');
@@ -111,6 +111,14 @@ describe('closing over a payment', () => {
     await counter.press('Close');
     await answer('Your payment was not recorded. Open the order again', 'No');
   });
+});
+
+it('saves no payment of more than the order costs, even if a hotel has been charged for it', async () => {
+  const counter = await paidInSettlement({ amount: 999, description: 'Cash|||||accountcharge,5|{}' });
+  await counter.press('Settle');
+  await expect.poll(() => counter.order.paymentdata).toHaveLength(1);
+  await counter.press('Save');
+  await answer('The payments are more than the total now.', 'OK');
 });
 
 describe('a saved order', () => {

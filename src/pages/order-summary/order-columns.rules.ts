@@ -23,6 +23,11 @@ const OFFERED_WITH: Partial<Record<string, string>> = {
   paymenttype: '344',
 };
 
+const AMOUNTS = new Set(['due']);
+
+/** It stands right, with the currency's decimals. */
+export const isAmount = (id: string): boolean => AMOUNTS.has(id);
+
 const isOfType = (type: Numeric) => (layout: OrderColumnLayout) => String(layout.order_type) === String(type);
 
 export function defaultColumns(type: Numeric): OrderColumn[] {

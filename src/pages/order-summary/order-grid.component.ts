@@ -11,6 +11,7 @@ import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
+import { isAmount } from './order-columns.rules.ts';
 import type { OrderSelection } from './order-selection.ts';
 import { isVoided, keyOf, mayRecall, type OrderRights, type Sort, tableOf } from './order-summary.rules.ts';
 
@@ -46,6 +47,7 @@ export class OrderGridComponent implements OnChanges {
 
   protected readonly keyOf = keyOf;
   protected readonly fieldOf = fieldOf;
+  protected readonly isAmount = isAmount;
   protected readonly isVoided = isVoided;
   protected readonly mayRecall = mayRecall;
   protected readonly tableOf = tableOf;

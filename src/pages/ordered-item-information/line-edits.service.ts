@@ -93,18 +93,10 @@ export class LineEditsService {
     if (action === 'save') line.modifier = data;
   }
 
-  private async askName(value: string): Promise<string | undefined> {
-    let name: string | undefined;
-    await this.zqAlert.awaitPrompt(
-      text('front_common.lbl_change_name'),
-      '',
-      [{ name: 'itemName', placeholder: 'Item Name', value }],
-      [
-        { text: text('front_common.lbl_cancel'), role: 'cancel' },
-        { text: text('front_common.lbl_save'), handler: (values) => (name = values['itemName'].trim()) },
-      ],
-    );
-    return name;
+  private askName(value: string): Promise<string | undefined> {
+    const title = text('front_common.lbl_change_name');
+    const [cancel, button] = [text('front_common.lbl_cancel'), text('front_common.lbl_save')];
+    return this.zqAlert.askText({ title, name: 'itemName', placeholder: 'Item Name', value, cancel, button });
   }
 
   private confirmHold(hold: Bit, inTitle: string, inMessage = inTitle): Promise<boolean> {

@@ -61,8 +61,9 @@ import {
     ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'dialog line-dialog' },
+  host: { class: 'dialog' },
   templateUrl: './ordered-item-information.component.html',
+  styleUrl: './ordered-item-information.component.css',
 })
 export class OrderedItemInformationComponent
   extends Dialog<LineChangeResult<ShownLine>>

@@ -98,21 +98,15 @@ export class PortalDeliveryStatusModal extends Dialog<never> {
   /** Empty when cancelled. */
   private async askReason(): Promise<string> {
     const title = text('front_common.lbl_deliverystatus');
-    let reason = '';
-    const handler = (typed: Record<string, string>) => {
-      reason = typed['reason'].trim();
-      if (!reason) this.failures.tell(title, text('front_common.lbl_enter_reason'));
-      return !!reason;
-    };
-    await this.zqAlert.awaitPrompt(
+    const reason = await this.zqAlert.askText({
       title,
-      '',
-      [{ name: 'reason', placeholder: 'Enter Reason.', required: true }],
-      [
-        { text: text('front_common.lbl_cancel'), role: 'cancel' },
-        { text: text('front_common.lbl_ok'), handler },
-      ],
-    );
-    return reason;
+      name: 'reason',
+      placeholder: 'Enter Reason.',
+      required: true,
+      cancel: text('front_common.lbl_cancel'),
+      button: text('front_common.lbl_ok'),
+      accepts: (typed) => typed || this.failures.refusal(title, text('front_common.lbl_enter_reason')),
+    });
+    return reason ?? '';
   }
 }

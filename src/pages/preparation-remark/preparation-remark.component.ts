@@ -25,8 +25,9 @@ import { partsOf, toggleReason } from './preparation-remark.rules.ts';
     ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { class: 'dialog order-dialog typed-in' },
+  host: { class: 'dialog typed-in' },
   templateUrl: './preparation-remark.component.html',
+  styleUrl: './preparation-remark.component.css',
 })
 export class PreparationRemarkComponent extends Dialog<{ data: string }> implements OnInit {
   remark?: string | null;

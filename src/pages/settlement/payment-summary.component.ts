@@ -5,12 +5,11 @@ import { ReasonType } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { reasonRows } from '../../core/reason-rows.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
-import { isUntold } from '../../order/engine/settlement/account-trail.ts';
+import { isDroppable } from '../../order/engine/settlement/account-trail.ts';
 import { isExternalPosting, kindOf } from '../../order/engine/settlement/tenders.ts';
 import { PaymentGatewayService } from '../../services/settlement/payment-gateway.service.ts';
 import { shownTime } from '../../services/settlement/shown-time.ts';
@@ -18,7 +17,7 @@ import { ClickOutsideDirective } from '../../ui/directives/click-outside.directi
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { OpenSettlement } from './open-settlement.ts';
 import {
@@ -41,8 +40,8 @@ export class PaymentSummaryComponent {
   private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly paymentGatewayService = inject(PaymentGatewayService);
-  private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
+  private readonly reasonPicker = inject(ReasonPicker);
   private readonly failures = new Failures('SETTLEMENT');
   private readonly common = new Common();
 
@@ -85,17 +84,14 @@ export class PaymentSummaryComponent {
       return this.failures.tell('Alert', 'You need an internet connection to perform void operation.');
     }
     // The next row slides under the finger; the loader's going keeps a double tap off it.
-    if (isUntold(line)) await this.loader.during(() => Promise.resolve(settlement.remove(line)));
+    if (isDroppable(line)) await this.loader.during(() => Promise.resolve(settlement.remove(line)));
     else if (!(await this.voidSaved(line))) return;
     this.open.setDefaultPayment();
   }
 
   private async voidSaved(line: PaymentLine): Promise<boolean> {
-    const reasontype = ReasonType.VoidPayment;
-    const data = reasonRows(this.storage.read('APP_reason'), reasontype);
-    const reason = await unlessDismissed(
-      this.modalCtrl.pickOne({ title: text('order.lbl22'), data, voidReasonRemark: true, reasontype }),
-    );
+    const question = { title: text('order.lbl22') };
+    const reason = await unlessDismissed(this.reasonPicker.pick(ReasonType.VoidPayment, question));
     if (!reason?.id) return false;
     if (kindOf(line) === 'BANK' && line.pg_response && line.jsondata) {
       line.pg_void = this.paymentGatewayService.voidBodyOf(this.open.order, line);

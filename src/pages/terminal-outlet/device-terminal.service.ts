@@ -42,21 +42,11 @@ export class DeviceTerminalService {
   }
 
   private async askName(): Promise<string> {
-    let name = '';
-    const take = ({ terminal = '' }) => {
-      name = terminalName(terminal);
-      if (!name) this.zqAlert.showNotification('Enter Terminal Name');
-    };
     const title = text('terminal.lbl3');
-    await this.zqAlert.awaitPrompt(
-      title,
-      '',
-      [{ name: 'terminal', placeholder: title }],
-      [
-        { text: text('front_common.lbl_cancel'), role: 'cancel' },
-        { text: text('common.lbl1'), handler: take },
-      ],
-    );
+    const [cancel, button] = [text('front_common.lbl_cancel'), text('common.lbl1')];
+    const typed = await this.zqAlert.askText({ title, name: 'terminal', placeholder: title, cancel, button });
+    const name = terminalName(typed ?? '');
+    if (typed !== undefined && !name) this.zqAlert.showNotification('Enter Terminal Name');
     return name;
   }
 

@@ -24,6 +24,7 @@ const NOTICE_MS = 3000;
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'dialog' },
   templateUrl: './terms-and-condition.component.html',
+  styleUrl: './terms-and-condition.component.css',
 })
 export class TermsAndConditionComponent extends Dialog<true> implements OnInit {
   private readonly API = inject(ApiService);
@@ -59,20 +60,14 @@ export class TermsAndConditionComponent extends Dialog<true> implements OnInit {
     if (email !== undefined) await this.updateTNC(email);
   }
 
-  private async askEmail(): Promise<string | undefined> {
-    let address: string | undefined;
-    const handler = (values: Record<string, string>) => {
-      const typed = values['email'].trim();
-      if (new Common().validateEmail(typed)) return (address = typed);
-      this.zqAlert.showNotification(
-        typed ? 'Please enter valid email.' : 'Please enter your email.',
-        NOTICE_MS,
-      );
-      return false;
+  private askEmail(): Promise<string | undefined> {
+    const accepts = (typed: string) => {
+      if (new Common().validateEmail(typed)) return true;
+      const fault = typed ? 'Please enter valid email.' : 'Please enter your email.';
+      return this.zqAlert.showNotification(fault, NOTICE_MS);
     };
     const input = { name: 'email', type: 'email', placeholder: 'Enter your email' } as const;
-    await this.zqAlert.awaitPrompt('Email', '', [input], [{ text: 'Cancel' }, { text: 'Continue', handler }]);
-    return address;
+    return this.zqAlert.askText({ title: 'Email', ...input, button: 'Continue', accepts });
   }
 
   /** Any answer counts: if the back office didn't take it, the next login asks again. */

@@ -3,15 +3,15 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { accepted, isFailure, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import type { Reply } from '../../core/api/server-reply.ts';
+import { ReasonType } from '../../core/enumerations.ts';
 import type { Reason } from '../../core/records/master-data.ts';
 import { isOn, type Id, type Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { ModalService } from '../../ui/modal/modal.service.ts';
+import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
 import {
-  InventoryReasonType,
   type InventoryFolioType,
   type LastPurchaseInfo,
   type StockLevel,
@@ -51,7 +51,7 @@ export class InventoryApiService {
   private readonly api = inject(ApiService);
   private readonly client = inject(InventoryClient);
   private readonly zqAlert = inject(AlertService);
-  private readonly modalCtrl = inject(ModalService);
+  private readonly reasonPicker = inject(ReasonPicker);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
   /** The next lock is taken after it, for it may be the same one. */
@@ -172,17 +172,13 @@ export class InventoryApiService {
     return (this.releasing = release().catch(this.failures.log));
   }
 
-  getReason(id: number): Promise<Reason[]> {
-    return this.client.ask('reason/getreasonlist', { id });
-  }
-
   /** Asks whether to void so many, and why: the reason's id. Rejects with nothing when the user steps back. */
   async askVoidReason(title = text('order.lbl22'), count = 1): Promise<Id> {
     this.client.requireNetwork();
     const chosen = count > 1 ? `<br><b>${count} ${text('front_common.lbl_record_selected')}</b>` : '';
     if (!(await this.zqAlert.confirm(text('common.lbl2') + chosen, undefined, { danger: true }))) throw null;
     const reasons = await this.loader
-      .during(() => this.getReason(InventoryReasonType.voidDocument))
+      .during(() => this.client.ask<Reason[]>('reason/getreasonlist', { id: ReasonType.VoidStockDocument }))
       .catch((failure: unknown) => {
         if (!isFailure(failure)) throw failure;
         const isRefused = failure instanceof Refusal;
@@ -190,13 +186,8 @@ export class InventoryApiService {
           isRefused ? 'It seems like you have not configured void reason!' : 'Something went wrong!',
         );
       });
-    return this.pickReason(reasons, InventoryReasonType.voidDocument, title);
-  }
-
-  /** The picker also lets the user add a reason of that type. */
-  async pickReason(reasons: Reason[], reasontype: number, title = 'Reason'): Promise<Id> {
     const data = reasons.map(({ reasonunkid, reason_name }) => ({ id: reasonunkid, value: reason_name }));
-    return (await this.modalCtrl.pickOne({ title, data, voidReasonRemark: true, reasontype })).id;
+    return (await this.reasonPicker.pick(ReasonType.VoidStockDocument, { title, data })).id;
   }
 
   async voidVoucher(ids: Id[], voidreasonunkid: Id, foliotypeunkid: Numeric = 0): Promise<void> {

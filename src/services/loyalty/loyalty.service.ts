@@ -197,18 +197,16 @@ export class LoyaltyService {
 
   /** Empty when it is cancelled. */
   private async getOTP(mobile: string): Promise<string> {
-    let entered = '';
-    const verify = ({ otp }: Record<string, string>) => {
-      entered = otp.trim();
-      return !!entered || this.refuse(text('front_common.lbl_invalid_otp'));
-    };
-    await this.zqAlert.awaitPrompt(
-      text('front_common.lbl_enter_otp'),
-      `${text('front_common.lbl_otp_msg')} ${escapeHtml(mobile)}`,
-      [{ name: 'otp', placeholder: text('front_common.lbl_otp'), required: true }],
-      [{ text: 'Cancel' }, { text: 'Verify OTP', handler: verify }],
-    );
-    return entered;
+    const typed = await this.zqAlert.askText({
+      title: text('front_common.lbl_enter_otp'),
+      message: `${text('front_common.lbl_otp_msg')} ${escapeHtml(mobile)}`,
+      name: 'otp',
+      placeholder: text('front_common.lbl_otp'),
+      required: true,
+      button: 'Verify OTP',
+      accepts: (otp) => otp || this.refuse(text('front_common.lbl_invalid_otp')),
+    });
+    return typed ?? '';
   }
 
   /** For what the provider takes only once: it would refuse a repeat whose first answer was lost. */

@@ -1,5 +1,5 @@
 import { text } from '../../core/texts/text.ts';
-import { isNewPayment } from '../../order/engine/settlement/vouchers.ts';
+import { isNewPayment } from '../../order/engine/payment-facts.ts';
 import { paymentName } from '../order-actions/unsaved-orders.ts';
 import type { QueueEntry } from './online-topics.ts';
 

@@ -3,6 +3,7 @@ import { type Id, sameId } from '../../core/records/values.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { orderName } from '../../order/engine/order-name.ts';
 import type { OrderItemLine, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
+import { isTakenHere } from '../../order/engine/payment-facts.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 
 export type Settling = 'quickPay' | 'settleOrderWithPrint' | 'settleOrderWithNoPrint';
@@ -73,7 +74,7 @@ export const paymentName = ({ paymentmethod, amount }: PaymentLine): string =>
 
 /** Taken on the order's screen, and not saved since. */
 export const unsavedPayments = ({ paymentdata }: OrderRecord): string[] =>
-  paymentdata.filter((line) => isLive(line) && line.add === 0 && !line.foliodetailunkid).map(paymentName);
+  paymentdata.filter((line) => isLive(line) && isTakenHere(line)).map(paymentName);
 
 /** What the signed-in user has left unsaved on this terminal, or what anybody has at these outlets: in all its tabs. */
 export function leftUnsaved(outlets?: readonly Id[]): Unstored[] {

@@ -4,7 +4,9 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
 import { demo } from '../../testing/back-office.ts';
+import { defaultColumns } from '../../pages/order-summary/order-columns.rules.ts';
 import { closeTill, fault, refuseOnce, Till } from '../../testing/till.ts';
+import { fieldOf } from './device-list.rules.ts';
 import { OrderListService } from './order-list.service.ts';
 import type { OrderListFilter } from './order-list.types.ts';
 
@@ -31,6 +33,31 @@ it('lists an order as the device has it, offline and until it has gone up', asyn
   till.setOnline(true);
   expect(await listed()).not.toContain(key);
   expect(await listed(settled)).toEqual([key]);
+});
+
+it('shows an order on the device in all columns as the back office will, and finds a caller by his number', async () => {
+  const till = await Till.open();
+  const order = till.pay(till.pay(await till.take(2), 'CASH', { amount: 1 }), 'CARD', { amount: 2 });
+  const guest = { fname: 'Nora', mobile: '5550142', phone: '5550199', email: 'nora@example.com' };
+  const [{ waiterunkid }] = till.storage.read('APP_waiter')!;
+  const more = { address: '3 Quay', gstin_number: 'TAX-9', remarks: 'Ring twice', pax: 3, waiterunkid };
+  Object.assign(order.guestdata, guest, more, { generateReceiptNo: 0 });
+  till.setOnline(false);
+  await till.save(order);
+
+  const columns = defaultColumns('').map(({ id }) => id);
+  const cells = async () => {
+    const service = TestBed.inject(OrderListService);
+    const search = { searchText: '555014', searchField: columns.join() };
+    const [row] = (await service.getList({ ...service.runningFilter(), ...search })).list;
+    // The time of the last change moves on as the order goes up.
+    const cellOf = (id: string) => fieldOf(row, id).replace(/^\d{4}-.*/, 'a time');
+    return columns.map((id) => `${id}: ${id in row ? cellOf(id) : 'lacking'}`);
+  };
+  const ofDevice = await cells();
+  await till.synchronise();
+  expect(ofDevice).toEqual(await cells());
+  expect(ofDevice.join()).not.toContain('lacking');
 });
 
 it("lists a stay's order while that waits on the device, and no other stay's", async () => {

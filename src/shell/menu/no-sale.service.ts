@@ -35,16 +35,9 @@ export class NoSaleService {
   }
 
   /** Undefined when it is cancelled. */
-  private async prompt(): Promise<string | undefined> {
+  private prompt(): Promise<string | undefined> {
     const title = text('navigation.lbl_title');
-    let reason: string | undefined;
-    await this.zqAlert.awaitPrompt(
-      title,
-      '',
-      [{ name: 'reason', placeholder: title }],
-      [{ text: 'Cancel' }, { text: 'Save', handler: (values) => (reason = values['reason']) }],
-    );
-    return reason;
+    return this.zqAlert.askText({ title, name: 'reason', placeholder: title, button: 'Save' });
   }
 
   private warn(message: TextKey): void {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, type OnInit, ViewEncapsulation } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
@@ -28,6 +28,7 @@ const ALL_OUTLETS = '0';
   selector: 'release-notes',
   imports: [DialogHeaderComponent, IonSpinner, NotLoadedComponent, OutsideHtmlDirective, TextPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
+  encapsulation: ViewEncapsulation.None,
   host: { class: 'dialog' },
   template: `
     <header [dialogTitle]="'front_common.lbl_whats_new' | text" (dismiss)="close()"></header>
@@ -54,6 +55,7 @@ const ALL_OUTLETS = '0';
       }
     </div>
   `,
+  styleUrl: './release-notes.component.css',
 })
 export class ReleaseNotesComponent extends Dialog<never> implements OnInit {
   private readonly auth = inject(AuthService);

@@ -35,6 +35,21 @@ import { SyncState } from '../header/sync-state.ts';
       <ion-button (click)="actionOnline()">{{ 'front_common.lbl_go_online' | text }}</ion-button>
     }
   `,
+  styles: `
+    :host {
+      padding: var(--s4);
+    }
+
+    p {
+      display: flex;
+      align-items: center;
+      gap: var(--s2);
+    }
+
+    .done {
+      color: var(--go);
+    }
+  `,
 })
 export class SyncStatusComponent extends Dialog<never> {
   private readonly centralizeOrder = inject(CentralizeOrderService);

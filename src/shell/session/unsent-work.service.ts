@@ -7,6 +7,7 @@ import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { orderName } from '../../order/engine/order-name.ts';
+import { isUnstored } from '../../order/engine/payment-facts.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { leftUnsaved, paymentName, type Unstored } from '../../services/order-actions/unsaved-orders.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -110,7 +111,7 @@ export class UnsentWork {
       .filter(({ guestdata }) => !outlets || outlets.some((id) => sameId(id, guestdata.outletunkid)))
       .map(({ guestdata, paymentdata }) => ({
         name: orderName(guestdata),
-        payments: paymentdata.filter((line) => isLive(line) && !line.foliodetailunkid).map(paymentName),
+        payments: paymentdata.filter((line) => isLive(line) && isUnstored(line)).map(paymentName),
       }));
     if (!this.storage.read('keptPayments')?.length) return orders;
     return [...orders, ...(await this.ledgerPayments()).unsent(outlets)];

@@ -44,6 +44,17 @@ export interface AlertInput {
   required?: boolean;
 }
 
+/** A prompt for one text. */
+export interface TextQuestion extends AlertInput {
+  title: string;
+  /** HTML: names go through `escapeHtml`. */
+  message?: string;
+  button: string;
+  cancel?: string;
+  /** Gets the text without the blanks around it. When it won't do, it tells why: the prompt stays, as it was typed. */
+  accepts?: (typed: string) => unknown;
+}
+
 export interface AlertButton {
   text: string;
   /** The button that Escape presses; a button called "Cancel" is that anyway. */

@@ -106,6 +106,20 @@ it('a prompt hands over what was typed, and stays while its handler answers fals
   expect(saved).toEqual(['No', 'No salt']);
 });
 
+it('a prompt for one text stays as it was typed until that will do, and gives it without the blanks around', async () => {
+  const refused: string[] = [];
+  const accepts = (typed: string) => typed.length > 2 || void refused.push(typed);
+  const ask = (value: string) =>
+    zqAlert.askText({ title: 'Remark', name: 'remark', value, button: 'Save', accepts });
+  const remark = ask(' No ');
+  await shown('plain-alert');
+  await userEvent.keyboard('{Enter}{End}salt {Enter}');
+  expect([await remark, refused]).toEqual(['No salt', ['No']]);
+  const cancelled = ask('Pepper');
+  await button('Cancel').click();
+  expect(await cancelled).toBeUndefined();
+});
+
 it('a prompt for an amount reads a typed decimal comma as the point', async () => {
   new StorageService().add('companySetting', { decimalSymbol: ',' } as CompanySettings);
   const handler = vi.fn();

@@ -12,6 +12,7 @@ import type {
   ChoiceOptions,
   ConfirmationOptions,
   ModalResult,
+  TextQuestion,
 } from './alert-options.ts';
 import { type Notice, Notices } from './notices.ts';
 import { UpdateAlert } from './update-alert.ts';
@@ -144,6 +145,23 @@ export class AlertService implements UserMessages {
     });
     this.openAlerts.add(alert);
     await alert.closed.finally(() => this.openAlerts.delete(alert));
+  }
+
+  /** A prompt for one text, which comes without the blanks around it; undefined when it is cancelled. */
+  async askText(question: TextQuestion): Promise<string | undefined> {
+    const { title, message = '', button, cancel = 'Cancel', accepts = () => true, ...input } = question;
+    let answer: string | undefined;
+    const handler = (values: Record<string, string>) => {
+      const typed = values[input.name].trim();
+      if (accepts(typed)) answer = typed;
+      return answer !== undefined;
+    };
+    const buttons: AlertButton[] = [
+      { text: cancel, role: 'cancel' },
+      { text: button, handler },
+    ];
+    await this.awaitPrompt(title, message, [input], buttons);
+    return answer;
   }
 
   /** Resolves when its one button is pressed; after `popAlert`, never. */

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, NgZ
 
 /**
  * The one place for what stays until it is answered: on the bars of the page, one above the other, under every dialog.
- * The page ends above it (`theme/dock.css`).
+ * The page ends above it (`theme/notices.css`).
  */
 @Component({
   selector: 'notice-dock',

@@ -1,5 +1,6 @@
 import { isLive } from '../line-facts.ts';
 import type { PaymentLine } from '../order-record.ts';
+import { isTakenHere, isUnstored } from '../payment-facts.ts';
 
 /** What a hotel that keeps the accounts knows of a payment. */
 export interface AccountTrail {
@@ -32,9 +33,9 @@ export function noteTrail(payment: PaymentLine, trail?: Partial<AccountTrail>): 
 }
 
 /** The hotel is to charge it, and has yet to hear of it. */
-export const isOwed = (payment: PaymentLine): boolean =>
+export const awaitsCharge = (payment: PaymentLine): boolean =>
   isLive(payment) && !!trailOf(payment).parameters && !trailOf(payment).charge;
 
-/** Taken in a settlement, and known neither to the back office nor to a hotel. */
-export const isUntold = (line: PaymentLine): boolean =>
-  line.add === 0 && !line.foliodetailunkid && !trailOf(line).charge;
+/** Nobody else knows of it, neither the back office nor a hotel: it can be dropped, where others have to be voided. */
+export const isDroppable = (payment: PaymentLine): boolean =>
+  isTakenHere(payment) && isUnstored(payment) && !trailOf(payment).charge;

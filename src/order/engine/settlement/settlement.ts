@@ -12,6 +12,7 @@ import {
 } from '../order-record.ts';
 import { OrderTotalsCalculator } from '../order-totals.ts';
 import { PaymentFactory } from '../payment-factory.ts';
+import { isUnstored } from '../payment-facts.ts';
 import { withSign } from './exchange.ts';
 import { TenderEntry } from './tender-entry.ts';
 import {
@@ -199,7 +200,7 @@ export class Settlement {
   /** What this order has put on the account that its balance at the back office doesn't hold yet. */
   unsavedOnAccount(accountId: string | undefined): number {
     const lines = this.order.paymentdata.filter(
-      (line) => isLive(line) && !line.foliodetailunkid && sameId(line.cfaccountunkid, accountId),
+      (line) => isLive(line) && isUnstored(line) && sameId(line.cfaccountunkid, accountId),
     );
     return round4(lines.reduce((sum, line) => sum + num(line.amount), 0));
   }

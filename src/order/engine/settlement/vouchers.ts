@@ -2,15 +2,11 @@
 import { text4 } from '../amounts.ts';
 import { findOrderTotal } from '../find-order-total.ts';
 import { isLive } from '../line-facts.ts';
-import { type OrderRecord, type PaymentLine, VoidKind } from '../order-record.ts';
-import { isVoidedNow } from './voided-payments.ts';
+import { type OrderRecord, VoidKind } from '../order-record.ts';
+import { isNewPayment, isUnstored, isVoidedHere } from '../payment-facts.ts';
 
 /** To the last coin. Of a copy: summing marks saved charges as changed. */
 export const isPaid = (order: OrderRecord): boolean => findOrderTotal(structuredClone(order)).baldue === 0;
-
-/** The payment counts, and was taken since the order was read. */
-export const isNewPayment = (line: PaymentLine): boolean =>
-  isLive(line) && (line.add === 0 || !line.foliodetailunkid);
 
 /**
  * The vouchers after a save, one after the other; none where it has only changed an order that was paid before. Where a
@@ -34,7 +30,7 @@ function hasPaid(sent: OrderRecord, saved: OrderRecord): boolean {
 function saleBefore(saved: OrderRecord, sent: OrderRecord): OrderRecord {
   const normal = { void: VoidKind.normal };
   const paymentdata = sent.paymentdata
-    .filter((line) => isVoidedNow(line) || (isLive(line) && line.foliodetailunkid))
+    .filter((line) => isVoidedHere(line) || (isLive(line) && !isUnstored(line)))
     .map((line) => ({
       ...line,
       ...normal,

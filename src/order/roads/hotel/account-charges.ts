@@ -7,7 +7,8 @@ import { type Numeric, parseJson } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { isUntold, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
+import { isTakenHere } from '../../engine/payment-facts.ts';
+import { noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
 import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { orderTotals } from '../order-arithmetic.ts';
 import { Reversals } from '../reversals.ts';
@@ -36,7 +37,7 @@ export class AccountCharges {
   /** Notes it on new payments. Asks where there are several methods, and rejects when none is chosen. */
   async claim(...orders: OrderRecord[]): Promise<void> {
     const isUnclaimed = (line: PaymentLine) =>
-      isUntold(line) && !effectsOf(line).room && !trailOf(line).parameters;
+      isTakenHere(line) && !effectsOf(line).room && !trailOf(line).parameters;
     const lines = orders.flatMap(({ paymentdata }) => paymentdata.filter(isUnclaimed));
     if (!lines.length || !this.isConfigured) return;
     for (const order of orders) order.ispmsactive = true;

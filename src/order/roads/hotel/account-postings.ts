@@ -5,9 +5,9 @@ import { parseJson } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { isOwed, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
+import { awaitsCharge, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
 import { effectsOf } from '../../engine/settlement/tenders.ts';
-import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
+import { isTakenHere, isVoidedHere } from '../../engine/payment-facts.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { Reversals } from '../reversals.ts';
 import { AccountCharges } from './account-charges.ts';
@@ -30,7 +30,7 @@ export class AccountPostings {
   async voidPMSAccountposting(orders: OrderRecord[], voidAll: boolean): Promise<void> {
     for (const order of orders) {
       for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
-        if (isVoidedNow(payment) || (voidAll && isLive(payment))) await this.voidPayment(order, payment);
+        if (isVoidedHere(payment) || (voidAll && isLive(payment))) await this.voidPayment(order, payment);
         else if (isLive(payment) && order.ispmsactive) await this.postPayment(order, payment);
       }
     }
@@ -40,7 +40,7 @@ export class AccountPostings {
   async takeBack(order: OrderRecord): Promise<void> {
     for (const payment of order.paymentdata) {
       const { charge, payment: paid } = trailOf(payment);
-      const isNew = payment.add === 0 && !payment.foliodetailunkid && isLive(payment);
+      const isNew = isLive(payment) && isTakenHere(payment);
       const isInDoubt = !paid && this.reversals.isDone('accountpayment', hotelKey(idOf(charge)));
       if (!charge || !isNew || effectsOf(payment).room || isInDoubt) continue;
       if (await this.voidPayment(order, payment)) this.accountCharges.renew(order, payment);
@@ -79,7 +79,7 @@ export class AccountPostings {
 
   private async postPayment(order: OrderRecord, payment: PaymentLine): Promise<void> {
     const isRefused =
-      isOwed(payment) && !(await this.attempt(order, () => this.accountCharges.charge(order, payment)));
+      awaitsCharge(payment) && !(await this.attempt(order, () => this.accountCharges.charge(order, payment)));
     if (isRefused) noteTrail(payment);
     const trail = trailOf(payment);
     if (!trail.charge || trail.payment || effectsOf(payment).account) return;

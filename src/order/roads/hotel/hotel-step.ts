@@ -3,14 +3,14 @@ import { accepted } from '../../../core/api/refusal.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { OrderApiService } from '../../api/order-api.service.ts';
 import type { OrderRecord } from '../../engine/order-record.ts';
-import { isOwed } from '../../engine/settlement/account-trail.ts';
-import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
+import { awaitsCharge } from '../../engine/settlement/account-trail.ts';
+import { isVoidedHere } from '../../engine/payment-facts.ts';
 import { AccountPostings } from './account-postings.ts';
 import { RoomVoids } from './room-voids.ts';
 
 /** Whether saving the order may have something to tell a hotel system. */
 export const concernsHotel = (order: OrderRecord): boolean =>
-  !!order.ispmsactive || order.paymentdata.some(isVoidedNow);
+  !!order.ispmsactive || order.paymentdata.some(isVoidedHere);
 
 /** What the hotel system hears of before an order goes to the back office. Its refusals stop nothing. */
 @Injectable({ providedIn: 'root' })
@@ -30,7 +30,7 @@ export class HotelStep {
    * stored afterwards, if that has changed it.
    */
   async afterGateway(paid: OrderRecord): Promise<OrderRecord | undefined> {
-    if (!paid.paymentdata.some(isOwed)) return undefined;
+    if (!paid.paymentdata.some(awaitsCharge)) return undefined;
     const { guestunkid, foliounkid } = paid.guestdata;
     const order = { ...structuredClone(paid), ispmsactive: true };
     order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();

@@ -179,6 +179,13 @@ describe('payments on a hotel account', () => {
     ]);
   });
 
+  it('tells the receipt to the payment that counts, not to one that was voided before the save', async () => {
+    const order = await paidOnAccount('ACCT');
+    await TestBed.inject(AccountCharges).charge(order, order.paymentdata[0]);
+    const { guestdata } = await till.save(await paidOnAccount('ACCT', voidPayment(order)));
+    await expect.poll(charges).toMatchObject([{ voided: true }, { receiptno: guestdata.receiptno }]);
+  });
+
   it.each([
     ['is saved again', (order: OrderRecord) => Promise.resolve(order), 'CASH'],
     ['is paid anew', (_: OrderRecord, again: () => Promise<OrderRecord>) => again(), 'CASH'],

@@ -5,7 +5,7 @@ import { OrderApiService } from '../../api/order-api.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
 import { isExternalPosting, isOwnPosting } from '../../engine/settlement/tenders.ts';
-import { isVoidedNow } from '../../engine/settlement/voided-payments.ts';
+import { isVoidedHere } from '../../engine/payment-facts.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { Reversals } from '../reversals.ts';
 import { HotelRequests } from './hotel-requests.ts';
@@ -21,7 +21,7 @@ export class RoomVoids {
 
   /** Before a save. */
   voidCancelledPayments(orders: OrderRecord[]): Promise<void> {
-    return this.takeBack(orders, isVoidedNow);
+    return this.takeBack(orders, isVoidedHere);
   }
 
   /** Before whole orders are voided. */

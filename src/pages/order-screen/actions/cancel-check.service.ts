@@ -5,8 +5,6 @@ import { ReasonType } from '../../../core/enumerations.ts';
 import { escapeHtml } from '../../../core/html.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../core/privileges.ts';
-import { reasonRows } from '../../../core/reason-rows.ts';
-import { StorageService } from '../../../core/records/storage.service.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
@@ -15,7 +13,7 @@ import { Failures } from '../../../ui/failures.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
-import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { ReasonPicker } from '../../../ui/pickers/reason-picker.service.ts';
 import { hasChanged, isNew } from '../open-orders/open-orders.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
@@ -26,12 +24,11 @@ const HTTP_OK = 200;
 /** What stands between a tap on Close and the loss of an order's changes. */
 @Injectable({ providedIn: 'root' })
 export class CancelCheck {
-  private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly orderOp = inject(OrderService);
   private readonly zqAlert = inject(AlertService);
-  private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
+  private readonly reasonPicker = inject(ReasonPicker);
   private readonly failures = new Failures('ORDERSCREEN');
   private readonly common = new Common();
 
@@ -60,11 +57,7 @@ export class CancelCheck {
   }
 
   private async checkCancelReason(order: OrderRecord): Promise<boolean> {
-    const reasontype = ReasonType.CancelOrder;
-    const data = reasonRows(this.storage.read('APP_reason'), reasontype);
-    const picked = await unlessDismissed(
-      this.modalCtrl.pickOne({ title: 'Select Reason', data, voidReasonRemark: true, reasontype }),
-    );
+    const picked = await unlessDismissed(this.reasonPicker.pick(ReasonType.CancelOrder));
     if (!picked?.value) return false;
     const kept = await this.loader
       .during(() => this.keepReason(order, picked.value))

@@ -5,7 +5,6 @@ import { NetworkStatusService } from '../../../core/network/network-status.servi
 import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog, type SettlementStart } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
@@ -186,7 +185,7 @@ export class OrderSaving {
 
   /** Payments wait on the order after a part payment or a refused save, and meanwhile it can shrink. */
   private checkPayments(order: OrderRecord): void {
-    if (order.paymentdata.some(isUntold) && this.orderOp.calculateOrderAmount(order).baldue < 0)
+    if (unsavedPayments(order).length && this.orderOp.calculateOrderAmount(order).baldue < 0)
       throw new Refusal(text('order.lbl_payments_exceed_total'));
   }
 }

@@ -1,7 +1,7 @@
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import type { Numeric } from '../../../core/records/values.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
+import { isDroppable } from '../../../order/engine/settlement/account-trail.ts';
 import { differs } from '../open-orders/open-orders.rules.ts';
 import type { Settling } from '../../../services/order-actions/unsaved-orders.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
@@ -45,7 +45,7 @@ export function printPlan(
 /** The order may change before it is paid again. A payment with a charge at the hotel behind it stays. */
 export function takeBackQuickPay({ modified, original }: UnsavedOrderEntry): void {
   const paid = modified.paymentdata.at(-1);
-  if (paid && !isUntold(paid)) return;
+  if (paid && !isDroppable(paid)) return;
   modified.paymentdata.pop();
   modified.guestdata.generateReceiptNo = original.guestdata.generateReceiptNo;
 }

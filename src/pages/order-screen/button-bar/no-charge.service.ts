@@ -162,27 +162,17 @@ export class NoChargeService {
 
   private async askNoChargePin({ userpin }: LedgerAccount): Promise<boolean> {
     if (!userpin) return true;
-    let passed = false;
-    const check = (values: Record<string, string>) => {
-      passed = values['userpin'] === String(userpin);
-      if (!passed) this.zqAlert.showNotification(text('order.lbl_entervalidpin'));
-    };
-    await this.zqAlert.awaitPrompt(
-      text('order.lbl_userpin'),
-      '',
-      [
-        {
-          name: 'userpin',
-          id: 'nocharge-userpin',
-          type: 'password',
-          placeholder: text('order.lbl_enterpin'),
-        },
-      ],
-      [
-        { text: text('front_common.lbl_cancel'), role: 'cancel' },
-        { text: text('common.lbl1'), handler: check },
-      ],
-    );
-    return passed;
+    const typed = await this.zqAlert.askText({
+      title: text('order.lbl_userpin'),
+      name: 'userpin',
+      id: 'nocharge-userpin',
+      type: 'password',
+      placeholder: text('order.lbl_enterpin'),
+      cancel: text('front_common.lbl_cancel'),
+      button: text('common.lbl1'),
+    });
+    const isRight = typed === String(userpin).trim();
+    if (!isRight && typed !== undefined) this.zqAlert.showNotification(text('order.lbl_entervalidpin'));
+    return isRight;
   }
 }

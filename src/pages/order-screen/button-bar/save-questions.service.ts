@@ -8,9 +8,9 @@ import { text } from '../../../core/texts/text.ts';
 import { num, roundTo } from '../../../order/engine/amounts.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import type { Bit, OrderRecord } from '../../../order/engine/order-record.ts';
-import { isUntold } from '../../../order/engine/settlement/account-trail.ts';
 import { kindOf } from '../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../order/order.service.ts';
+import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -41,7 +41,7 @@ export class SaveQuestions {
   /** A save closes an order whose payments more than cover it, as after a void: nobody would think of the rest. */
   async mayKeepSurplus({ modified: order, original }: UnsavedOrderEntry): Promise<boolean> {
     // With a new payment the save is refused.
-    if (order.paymentdata.some(isUntold)) return true;
+    if (unsavedPayments(order).length) return true;
     const surplus = this.surplusOf(order);
     if (surplus <= 0) return true;
     const mayVoid = this.common.hasPrivilege(Privilege.voidSettlement);

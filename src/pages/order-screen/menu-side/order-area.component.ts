@@ -9,6 +9,7 @@ import {
   type OnInit,
   output,
   ViewChild,
+  ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -75,8 +76,10 @@ const FEW_SUB_GROUPS = 6;
     ToolButtonComponent,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
+  encapsulation: ViewEncapsulation.None,
   host: { class: 'pane menu-side' },
   templateUrl: './order-area.component.html',
+  styleUrl: './order-area.component.css',
 })
 export class OrderAreaComponent implements OnInit {
   @Input({ required: true }) order!: OrderRecord;

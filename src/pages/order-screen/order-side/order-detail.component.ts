@@ -38,6 +38,7 @@ import type { CardHeaderEvent, LineActionEvent } from './order-side.types.ts';
 @Component({
   selector: 'order-detail',
   templateUrl: './order-detail.component.html',
+  styleUrl: './order-detail.component.css',
   imports: [
     CurrencyDecimalPipe,
     IconDirective,

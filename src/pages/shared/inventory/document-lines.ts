@@ -1,18 +1,18 @@
 import { inject } from '@angular/core';
 import type { ChoiceRow } from '../../../core/choice-row.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
+import { ReasonType } from '../../../core/enumerations.ts';
 import type { InventoryItem } from '../../../core/records/master-data.ts';
-import { StorageService } from '../../../core/records/storage.service.ts';
-import { sameId, type Id, type Numeric } from '../../../core/records/values.ts';
+import type { Id, Numeric } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import type { ItemCatalog } from '../../../services/inventory/engine/item-catalog.ts';
-import { InventoryReasonType, type DocumentLine } from '../../../services/inventory/engine/records.ts';
+import type { DocumentLine } from '../../../services/inventory/engine/records.ts';
 import { isLive } from '../../../services/inventory/engine/values.ts';
-import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../../services/inventory/inventory-items.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
+import { ReasonPicker } from '../../../ui/pickers/reason-picker.service.ts';
 import { rateText, type Column, type Hint, type LineTable } from './grid.ts';
 
 export interface LinesOptions<Line> {
@@ -47,10 +47,9 @@ export const itemChoices = (items: readonly InventoryItem[]): ChoiceRow[] =>
 /** Adding, replacing, changing and removing the lines of one list, for any kind. Made where `inject` works. */
 export class DocumentLines<Line extends DocumentLine> {
   private readonly options: LinesOptions<Line>;
-  private readonly invApi = inject(InventoryApiService);
   private readonly invItems = inject(InventoryItemsService);
   private readonly modalCtrl = inject(ModalService);
-  private readonly storage = inject(StorageService);
+  private readonly reasonPicker = inject(ReasonPicker);
   private readonly failures = new Failures('INVENTORY');
 
   constructor(options: LinesOptions<Line>) {
@@ -197,15 +196,9 @@ export class DocumentLines<Line extends DocumentLine> {
     return data.length ? { title, data } : undefined;
   }
 
-  private askReason(): Promise<Id | undefined> {
-    const type = InventoryReasonType.removeLine;
-    const all = Object.values(this.storage.read('APP_reason') ?? {});
-    return unlessDismissed(
-      this.invApi.pickReason(
-        all.filter((row) => sameId(row.sysreasontypeunkid, type)),
-        type,
-      ),
-    );
+  private async askReason(): Promise<Id | undefined> {
+    const reason = this.reasonPicker.pick(ReasonType.RemoveStockLine, { title: 'Reason' });
+    return (await unlessDismissed(reason))?.id;
   }
 
   private markRemoved(line: Line, voidreasonid?: Id): void {

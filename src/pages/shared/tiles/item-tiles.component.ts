@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, Input, output, ViewEncapsulation } from '@angular/core';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
@@ -22,6 +22,7 @@ import type { TileDisplay, TileRecord } from './tiles.rules.ts';
     TextPipe,
   ],
   changeDetection: ChangeDetectionStrategy.Eager,
+  encapsulation: ViewEncapsulation.None,
   template: `
     @switch (layout) {
       @case ('withBottomBorderColor') {
@@ -59,6 +60,7 @@ import type { TileDisplay, TileRecord } from './tiles.rules.ts';
       }
     }
   `,
+  styleUrl: './item-tiles.component.css',
 })
 export class ItemTilesComponent<Item extends TileRecord> {
   @Input() layout: string | undefined = inject(StorageService).read('MenuItemLayout');

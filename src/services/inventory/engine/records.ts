@@ -18,8 +18,6 @@ export const InventoryFolioType = {
 } as const;
 export type InventoryFolioType = (typeof InventoryFolioType)[keyof typeof InventoryFolioType];
 
-export const InventoryReasonType = { voidDocument: 6, removeLine: 7 } as const;
-
 export interface Vendor {
   id: Id;
   company: string;

@@ -19,6 +19,7 @@ import { LineSelection } from './line-selection.ts';
 @Component({
   selector: 'order-action',
   templateUrl: './order-action.component.html',
+  styles: ':host button { flex: 1 0 auto; }',
   imports: [IconDirective, TextPipe],
   host: { class: 'actions dense carries-notices' },
   changeDetection: ChangeDetectionStrategy.Eager,

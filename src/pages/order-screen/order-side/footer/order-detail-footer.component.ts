@@ -19,6 +19,7 @@ import { QuickPayService } from './quick-pay.service.ts';
 @Component({
   selector: 'order-detail-footer',
   templateUrl: './order-detail-footer.component.html',
+  styleUrl: './order-detail-footer.component.css',
   imports: [IonButton, IconDirective, CurrencyDecimalPipe, TakesMoneyDirective, TextPipe],
   host: { class: 'totals carries-notices' },
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -9,7 +9,7 @@ import { isOn } from '../../../../core/records/values.ts';
 import { text } from '../../../../core/texts/text.ts';
 import { isLive } from '../../../../order/engine/line-facts.ts';
 import type { OrderRecord, PaymentLine, StoredTotals } from '../../../../order/engine/order-record.ts';
-import { isOwed } from '../../../../order/engine/settlement/account-trail.ts';
+import { awaitsCharge } from '../../../../order/engine/settlement/account-trail.ts';
 import { isMereLine } from '../../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../../order/order.service.ts';
 import { Failures } from '../../../../ui/failures.ts';
@@ -56,9 +56,9 @@ export class QuickPayService {
   /** An extra charge alone is no order. */
   canPay(order: OrderRecord, totals: StoredTotals): boolean {
     const { ordertype } = order.guestdata;
-    const isOwed =
+    const isPayable =
       totals.baldue > 0 || (ordertype === 'ROOMSERVICE' && this.tenderChecks.isPostedForFree(totals));
-    return order.orderdata.length > 0 && isOwed && this.isOffered(order);
+    return order.orderdata.length > 0 && isPayable && this.isOffered(order);
   }
 
   /**
@@ -117,7 +117,7 @@ export class QuickPayService {
   /** Where a hotel keeps the accounts, nothing is taken that it refuses. */
   private async chargeHotel(order: OrderRecord, payment: PaymentLine): Promise<void> {
     await this.accountCharges.claim(order);
-    if (!isOwed(payment)) return;
+    if (!awaitsCharge(payment)) return;
     try {
       if (!this.accountCharges.accountOf(payment)) throw new Refusal(text('order.lbl_no_account_code'));
       await this.loader.during(() => this.accountCharges.charge(order, payment));

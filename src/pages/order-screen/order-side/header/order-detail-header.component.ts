@@ -33,6 +33,7 @@ const TYPES_WITH_LIST: readonly OrderTypeName[] = ['DINEIN', 'ROOMSERVICE'];
 @Component({
   selector: 'order-detail-header',
   templateUrl: './order-detail-header.component.html',
+  styleUrl: './order-detail-header.component.css',
   imports: [
     IconDirective,
     ClickOutsideDirective,

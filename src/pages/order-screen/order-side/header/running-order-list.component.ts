@@ -10,8 +10,9 @@ import type { RunningOrderEntry } from './running-orders.rules.ts';
 @Component({
   selector: 'running-order-list',
   templateUrl: './running-order-list.component.html',
+  styleUrl: './running-order-list.component.css',
   imports: [IconDirective, CurrencyDecimalPipe, TextPipe],
-  host: { class: 'running-orders', role: 'menu' },
+  host: { role: 'menu' },
   changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class RunningOrderListComponent {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, Input, output, ViewEncapsulation } from '@angular/core';
 import { Common } from '../../../../core/common.ts';
 import { CurrencyDecimalPipe } from '../../../../core/pipes/decimal.pipes.ts';
 import { Privilege } from '../../../../core/privileges.ts';
@@ -19,8 +19,10 @@ const LONGEST_BESIDE = 28;
 @Component({
   selector: 'item-list',
   templateUrl: './item-list.component.html',
+  styleUrl: './item-list.component.css',
   imports: [IconDirective, CurrencyDecimalPipe],
   changeDetection: ChangeDetectionStrategy.Eager,
+  encapsulation: ViewEncapsulation.None,
 })
 export class ItemListComponent {
   @Input() itemsarray: readonly OrderItemLine[] = [];
