@@ -188,9 +188,12 @@ test('a count says what lies on the shelf, whatever has moved since the morning'
   // Two people count flour, each in one of its two rooms.
   for (const counted of ['14', '6']) {
     await inv.newDocument(page);
-    await inv.addLines(page, ['Flour']);
+    await inv.addLines(page, ['Flour', 'Spaghetti']);
     await inv.type(page, 'Flour', { [COUNTED]: counted });
-    await inv.save(page);
+    await button(page, 'Save').click();
+    await expect(page.getByText('Not counted: Spaghetti')).toBeVisible();
+    await inv.answer(page, 'Leave out');
+    await inv.backInRegister(page);
   }
   await process('PS-0005');
   await inv.show(page, /PS-0005.*Processed/s);
@@ -198,6 +201,39 @@ test('a count says what lies on the shelf, whatever has moved since the morning'
   await expect(question.getByRole('listitem')).toHaveText('Flour (PS-0005)');
   await inv.answer(page, 'Cancel');
   expect(await inv.stockOnHand(office, 'Flour')).toBe(14);
+});
+
+test("yesterday's count, corrected this morning, leaves this morning's goods alone", async ({
+  page,
+  office,
+}) => {
+  const [{ workingdate: day, outletunkid: outlet }] = await office.demo<Record<string, string>[]>(
+    'table/outlet?outlettype=STORE',
+  );
+  const [{ itemmasterunkid: item }] =
+    await office.demo<{ itemmasterunkid: string }[]>('table/item?name=Rice');
+  const rice = await inv.stockOnHand(office, 'Rice');
+  await start(page, 'Physical stock');
+  await inv.addLines(page, ['Rice']);
+  await pickDayBefore(page);
+  await dismissAlert(page, OTHER_DAYS);
+  await inv.type(page, 'Rice', { [COUNTED]: String(rice - 2) });
+  await inv.save(page);
+
+  await office.demo('table/stock_move', { add: { document: '1', day, outlet, item, quantity: -30 } });
+  await inv.show(page, 'PS-');
+  await inv.act(page, 'Recall');
+  await inv.type(page, 'Rice', { [COUNTED]: String(rice - 33) });
+  await button(page, 'Save').click();
+  await expect(page.getByRole('alertdialog')).toContainText('Was this counted before that? Rice');
+  await inv.answer(page, 'No');
+  await inv.backInRegister(page);
+  await inv.show(page, 'PS-');
+  await inv.act(page, 'Approve');
+  await inv.show(page, /PS-.*Approved/s);
+  await inv.act(page, 'Process');
+  await inv.show(page, /PS-.*Processed/s);
+  expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 33);
 });
 
 test('wastage keeps its sign, and a void takes production back', async ({ page, office }) => {

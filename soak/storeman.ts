@@ -69,7 +69,7 @@ export class Storeman {
       await page.goto('/');
       const login = page.locator('page-login');
       await expect(inv.register(page).or(login).first()).toBeVisible();
-      if (await login.isVisible()) await signIn(page, 'storeman');
+      if (await login.isVisible()) await signIn(page, 'storeman', { newTerminal: 'Office' });
       await inv.idle(page);
       for (let written = 1; written < documents; written++) await this.write(page, dice, dice.pick(KINDS));
       const killSoon = () => setTimeout(() => terminal.cutPower(), dice.below(LATEST_KILL_MS));

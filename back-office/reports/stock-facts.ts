@@ -64,20 +64,25 @@ const documentsIn = ({ from, to }: Period) => documents.rows('day BETWEEN ? AND 
 
 export const stockDocuments = (period: Period): Fact[] => documentsIn(period).map(documentFact);
 
-export function moves(period: Period): Fact[] {
+/** Each on its own day: what was sent to another outlet comes there when it is received. */
+export function moves({ from, to }: Period): Fact[] {
   const known = new Map(items.all().map((item) => [item.itemmasterunkid, itemFact(item)]));
-  return documentsIn(period).flatMap((document) =>
-    stockMoves.all({ document: document.id }).map(({ item, outlet, quantity, rate }) => ({
+  const all = stockMoves.all().filter(({ day }) => day >= from && day <= to);
+  return all.flatMap(({ document: id, day, item, outlet, quantity, rate }) => {
+    const document = documents.get(id);
+    if (!document) return [];
+    return {
       ...documentFact(document),
       ...known.get(item),
+      day,
       outletId: outlet,
       outlet: outletName(outlet),
       movementId: MOVEMENTS[document.type]?.at(quantity < 0 ? 0 : -1),
       moved: quantity,
       rate,
       value: quantity * rate,
-    })),
-  );
+    };
+  });
 }
 
 /** Every item in every outlet, from the period's start to its end. */

@@ -7,6 +7,7 @@ import {
 } from '../../src/services/inventory/engine/records.ts';
 import {
   bookStockInUnit,
+  stockTypeName,
   type PhysicalStockLine,
 } from '../../src/services/inventory/engine/stock-vouchers.ts';
 import { isLive, numberOf } from '../../src/services/inventory/engine/values.ts';
@@ -17,7 +18,6 @@ import type { Movement } from './ledger.ts';
 import { items, units } from './tables.ts';
 import { defineVoucher } from './vouchers.ts';
 
-const STOCK_TYPES: Partial<Record<string, string>> = { 1: 'Opening Stock', 2: 'Closing Stock' };
 const EDITABLE = { starts: ['CREATED'], steps: { CREATED: ['CREATED'] } };
 
 /** Every live line changes the stock by its signed quantity. */
@@ -50,7 +50,7 @@ export const counts = defineVoucher<PhysicalStockLine>({
   },
   moves: ({ status, body }) => (status === 'PROCESSED' ? movesOf(body) : []),
   sheet: ({ body: { voucher_detail: header, item_detail }, total }) => ({
-    heading: { 'Stock type': STOCK_TYPES[String(header.stockID)] ?? '', Remark: header.remark },
+    heading: { 'Stock type': stockTypeName(header) ?? '', Remark: header.remark },
     lines: item_detail.filter(isLive).map((line) => ({
       Item: line.name,
       Unit: line.unit_name ?? '',

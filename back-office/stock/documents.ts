@@ -34,7 +34,7 @@ export interface DocumentKind<Body> {
   /** The privilege that a step takes, if any. `from` is empty for a new document. */
   right?(from: string, to: string, outlet: Outlet): string | undefined;
   /** What the live document does to the stock in its present status. */
-  moves?(document: StoredDocument<Body>): Movement[];
+  moves?(document: StoredDocument<Body>, isNew: boolean): Movement[];
   /** Follows a save, for what it does to other documents. A refusal takes the save back. */
   saved?(document: StoredDocument<Body>, isNew: boolean): void;
   /** Follows a void in the same way. */
@@ -108,12 +108,16 @@ function requireStep<Body>(kind: DocumentKind<Body>, from: string, to: string, b
 }
 
 /** The only writer of documents, and through `book` of the stock. */
-function store<Body>(kind: DocumentKind<Body>, document: StoredDocument<Body>): StoredDocument<Body> {
+function store<Body>(
+  kind: DocumentKind<Body>,
+  document: StoredDocument<Body>,
+  isNew = false,
+): StoredDocument<Body> {
   const { id, number, status, isvoid } = document;
   const stamp = { [kind.fields.id]: id, [kind.fields.number]: number, status, isvoid: String(isvoid) };
   Object.assign(memberAt(document.body, kind.header) as Fields, stamp);
   documents.save(document);
-  book(document, isvoid ? [] : (kind.moves?.(document) ?? []));
+  book(document, isvoid ? [] : (kind.moves?.(document, isNew) ?? []));
   return document;
 }
 
@@ -152,7 +156,7 @@ export function saveDocument<Body>(kind: DocumentKind<Body>, sent: unknown, by: 
     outlet,
     user: by.user.userunkid,
   };
-  const document = store(kind, { ...born, ...facts, status, isvoid: 0, body });
+  const document = store(kind, { ...born, ...facts, status, isvoid: 0, body }, !old);
   kind.saved?.(document, !old);
   return document;
 }

@@ -128,7 +128,7 @@ it.each([
             if (computes) getTranDetail(line, masterAt(19), catalog, true);
           }
           expect(await kind.save(recalled)).toBe(id);
-          expect(calculateInvOrderTotal(await kind.read(id))).toEqual(calculateInvOrderTotal(written));
+          expect(calculateInvOrderTotal(await kind.read(id), 2)).toEqual(calculateInvOrderTotal(written, 2));
           const moves = await terminal.demo<Fields[]>(`table/stock_move?document=${String(id)}`);
           expect(moves.map((move) => move['quantity'])).toEqual(stock);
         }
@@ -140,15 +140,20 @@ it.each([
 it('books no more of an order than was ordered, and offers again what is voided', async () => {
   const [{ id }] = await terminal.demo('table/document?number=PO-0006');
   const order = await readOrder(id);
-  const receive = (qty: number) => {
+  const receive = (qty: number, mark_po_complete = false) => {
     const receiving = receivePO(order);
     Object.assign(receiving.lines[0], { qty, includeInGRN: true });
-    return saveFolio(processPoToGRN(receiving, masterAt(5), catalog, by));
+    const receipt = processPoToGRN(receiving, masterAt(5), catalog, by);
+    Object.assign(receipt.order_detail, { mark_po_complete });
+    return saveFolio(receipt);
   };
   const received = async () => (await readOrder(id)).item_detail[0].received_qty;
-  const { foliounkid } = await receive(40);
+  const status = async () => (await readOrder(id)).order_detail.status;
+  const { foliounkid } = await receive(40, true);
+  expect(await status()).toBe('COMPLETED');
   expect([(await receive(9))['status'], await received()]).toEqual(['error', 40]);
   const [{ reasonunkid: voidreasonunkid }] = await data<Fields[]>('reason/getreasonlist', { id: 6 });
   await call('folio/void', { foliounkid, voidreasonunkid });
+  expect(await status()).toBe('APPROVED');
   expect([(await receive(9))['status'], await received()]).toEqual(['success', 9]);
 });

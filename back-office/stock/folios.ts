@@ -15,6 +15,7 @@ import { taxGroups } from '../catalog/tables.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { nextId } from '../core/store.ts';
 import { asFields, asList } from '../core/values.ts';
+import { currencyDigits } from '../orders/master.ts';
 import {
   defineKind,
   documentOf,
@@ -56,7 +57,7 @@ function defineFolio(
       if (!supplierName(customer.contractunkid)) refuse('This vendor is not known.');
       if (!vendor_invoice_no) refuse("The vendor's invoice number is missing.");
       const [day, time] = order_datetime.split(' ');
-      const total = calculateInvOrderTotal(toPriced(folio)).orderTotal.FinalTotal;
+      const total = calculateInvOrderTotal(toPriced(folio), currencyDigits()).orderTotal.FinalTotal;
       return { type, day, time, supplier: customer.contractunkid, total };
     },
     starts: ['SAVED'],
@@ -71,6 +72,7 @@ function defineFolio(
         order_line: orderLineOf(line),
       })),
     saved: settleOrder,
+    voided: reopenOrder,
     sheet: ({ body }) => ({
       heading: { Invoice: body.order.vendor_invoice_no, Order: orderNumber(body), Remark: body.order.remark },
       ...pricedSheet(toPriced(body)),
@@ -108,6 +110,12 @@ function settleOrder({ body }: Folio, isNew: boolean): void {
   );
   if (over) refuse(`More of ${over.name} would be received than was ordered.`);
   if (isNew && body.order.mark_po_complete) setStatus(order, 'COMPLETED');
+}
+
+/** What the receipt had completed waits for its goods again. */
+function reopenOrder({ body: { order: header } }: Folio): void {
+  const order = header.mark_po_complete && documents.get(header.purchaseorderunkid);
+  if (order && order.status === 'COMPLETED') setStatus(order, 'APPROVED');
 }
 
 export function saveFolio(sent: unknown, by: Pick<Call, 'user' | 'outlet'>): Folio {

@@ -14,6 +14,7 @@ export interface Movement {
   rate: Numeric;
   /** The document's own when left out. */
   outlet?: string;
+  day?: string;
   order_line?: string;
   opening?: true;
 }

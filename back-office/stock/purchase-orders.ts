@@ -12,6 +12,7 @@ import { isLive } from '../../src/services/inventory/engine/values.ts';
 import { extraCharges, taxGroups } from '../catalog/tables.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asList } from '../core/values.ts';
+import { currencyDigits } from '../orders/master.ts';
 import type { Sheet } from '../reports/sheet.ts';
 import {
   defineKind,
@@ -31,7 +32,7 @@ const TYPES = [InventoryFolioType.purchaseOrder];
 
 /** The printed lines and totals of anything that has prices, taxes and charges. */
 export function pricedSheet(document: PricedDocument): Pick<Sheet, 'lines' | 'totals'> {
-  const { orderTotal } = calculateInvOrderTotal(document);
+  const { orderTotal } = calculateInvOrderTotal(document, currencyDigits());
   const lines = [...document.item_detail, ...document.charge_detail].filter(isLive).map((line) => ({
     Item: line.name,
     Quantity: line.unitunkid ? String(Number(line.qty)) : '',
@@ -63,7 +64,7 @@ export const purchaseOrders = defineKind<PurchaseOrderRecord>({
       day,
       time,
       supplier: vendor,
-      total: calculateInvOrderTotal(order).orderTotal.FinalTotal,
+      total: calculateInvOrderTotal(order, currencyDigits()).orderTotal.FinalTotal,
     };
   },
   starts: ['CREATED'],

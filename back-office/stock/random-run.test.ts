@@ -205,7 +205,11 @@ async function take({ action, pick, amount }: Drawn<typeof step>, written: Writt
 
 function sumOf(documents: Written[], outlet: string, item: string, day: string): number {
   return documents
-    .filter(({ state, by }) => state !== 'voided' && by.now.slice(0, 10) <= day)
+    .filter(({ state, by, ends }) => {
+      // What another outlet has sent comes when it is received.
+      const cameOn = outlet === ends[0] ? by.now.slice(0, 10) : dateText();
+      return state !== 'voided' && cameOn <= day;
+    })
     .flatMap(({ kind, state, ends, lines }) =>
       lines.map((line) =>
         line.item === item ? line.quantity * kind.effect(state === 'closed')[ends.indexOf(outlet)] : 0,

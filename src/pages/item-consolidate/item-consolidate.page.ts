@@ -119,7 +119,10 @@ export class ItemConsolidatePage implements OnInit {
         times: true,
         atOnce: true,
         text: (line) => line.order_qty,
-        enter: (line, _, typed) => (line.order_qty = typed),
+        enter: (line, quantity, typed) => {
+          line.order_qty = typed;
+          line.checked ||= quantity > 0;
+        },
       },
       {
         label: text('purchaseorder.lbl_posubtotal'),
@@ -160,9 +163,9 @@ export class ItemConsolidatePage implements OnInit {
     const lacking = lines.find((line) => !line.vendor || numberOf(line.order_qty) <= 0);
     if (lacking) {
       const problem = lacking.vendor
-        ? 'inventoryitem.lbl_zeroqtynotallow'
-        : 'inventoryitem.lbl_assignvendorforselected';
-      return this.failures.tell(text('front_common.lbl_warning'), text(problem));
+        ? `${lacking.name}: ${text('inventoryitem.lbl_zeroqtynotallow')}`
+        : text('inventoryitem.lbl_assignvendorforselected');
+      return this.failures.tell(text('front_common.lbl_warning'), problem);
     }
     const hasFreeLine = lines.some((line) => numberOf(line.rate) <= 0);
     if (hasFreeLine && !(await this.ask('front_common.lbl_allowzerorate', 'front_common.lbl_confirmorder')))
@@ -194,7 +197,7 @@ export class ItemConsolidatePage implements OnInit {
       this.vendors.prepare(),
     ]);
     const ids = asked.map((item) => item.itemmasterunkid);
-    const levels = await this.invApi.getStockDetail(workingDay(), ids);
+    const levels = await this.invApi.getStockNow(ids);
     if (ids.length && isOn(outletSettings().uselastpurchaserate))
       this.lastPurchases =
         (await this.invApi.getLastPurchaseDetailMultiItem(ids).catch(this.failures.log)) ?? [];

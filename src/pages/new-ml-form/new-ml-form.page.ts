@@ -68,7 +68,7 @@ export class NewMarketListFormPage implements OnInit {
     totals: [
       {
         label: text('purchaseorder.lbl_market_noofitem'),
-        text: () => money(this.lines.totals.TotalItemCount),
+        text: () => String(this.lines.totals.TotalItemCount),
       },
       { label: text('common.lbl_total'), grand: true, text: () => money(this.lines.totals.TotalAmount) },
     ],

@@ -1,19 +1,24 @@
 import { inject } from '@angular/core';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { sameId, type Id } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import type { VoucherHeader } from '../../services/inventory/engine/records.ts';
-import type { PhysicalStockLine as Line } from '../../services/inventory/engine/stock-vouchers.ts';
+import {
+  endOfDay,
+  isOfOpeningStock,
+  stockTypeName,
+  type PhysicalStockLine as Line,
+} from '../../services/inventory/engine/stock-vouchers.ts';
 import { numberOf } from '../../services/inventory/engine/values.ts';
 import { InventoryApiService, NEVER_BOUGHT } from '../../services/inventory/inventory-api.service.ts';
 import { someNames } from '../../services/inventory/messages.ts';
-import { outletId } from '../../services/inventory/setup.ts';
+import { author, latestDay, outletId, workingDay } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import type { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
-import { CLOSING_STOCK, isOfOpeningStock } from '../shared/inventory/voucher-kinds.ts';
+import { findTime, readBooks, type BookTime, type Stock } from './count-time.ts';
 
 /** What the books hold of the items of a count. Made where `inject` works. */
 export class CountBooks {
@@ -25,28 +30,23 @@ export class CountBooks {
   private readonly failures = new Failures('INVENTORY');
   /** Counted since their book stock was read. */
   private readonly behind = new Set<Line>();
-  /** By item: the closing stock at the time when it was counted here. */
-  private readonly closing = new Map<string, number>();
+  /** All that was booked of each item when it was counted here. */
+  private readonly booked: Stock = new Map();
 
   constructor(editor: VoucherEditor<Line>) {
     this.editor = editor;
   }
 
   /** A few requests for all items; the answer gives each its last purchase and book stock. */
-  async lookUp(ids: Id[], header: VoucherHeader) {
+  async lookUp(ids: Id[], time: BookTime) {
     const purchases = byItem(await this.invApi.getLastPurchaseDetailMultiItem(ids));
-    const stockOf = await this.readStock(ids, header);
+    const booksOf = await this.readBooks(time, ids);
     return (id: Id) => {
       const row = purchases.get(String(id));
       const last = row && !sameId(row.lastpurchaseunit, 0) ? row : NEVER_BOUGHT;
       const { lastpurchaserate, lastpurchasedate, lastpurchaseunit, voucherno } = last;
-      return {
-        lastpurchaserate: numberOf(lastpurchaserate),
-        lastpurchasedate,
-        lastpurchaseunit,
-        voucherno,
-        bookstock: stockOf(id),
-      };
+      const purchase = { lastpurchasedate, lastpurchaseunit, voucherno };
+      return { lastpurchaserate: numberOf(lastpurchaserate), ...purchase, ...booksOf(id) };
     };
   }
 
@@ -58,25 +58,49 @@ export class CountBooks {
     if (this.internetService.isInternetConnected()) void this.catchUp().catch(this.failures.log);
   }
 
-  /**
-   * A count is one of opening stock unless the user says otherwise, and many are made later in the day: what had left
-   * the shelf by then would be booked out a second time. False stops the save.
-   */
+  /** Sets what was counted beside what the books held at that time. False stops the save. */
   async settle(): Promise<boolean> {
     await this.loader.during(() => this.catchUp());
-    const { editor, closing } = this;
-    const closingOf = (line: Line) => closing.get(String(line.itemmasterunkid)) ?? line.bookstock;
-    const moved = editor.live.filter((line) => closingOf(line) !== line.bookstock);
-    if (!isOfOpeningStock(editor.header) || !moved.length) return true;
-    const question = `${text('physicalstock.lbl_moved')} <b>${someNames(moved.map((line) => line.name))}</b>`;
-    const wasBefore = await unlessDismissed(this.zqAlert.confirm(question, undefined, { orNo: true }));
-    if (wasBefore === false) {
-      for (const line of moved) editor.lines.change(line, { bookstock: closingOf(line) });
-      Object.assign(editor.header, { stockID: CLOSING_STOCK.id, stockValue: CLOSING_STOCK.value });
-    }
+    const { header, live, lines } = this.editor;
+    const { booked } = this;
+    const counted = live.filter((line) => booked.has(String(line.itemmasterunkid)));
+    if (!counted.length) return true;
+    const found = await findTime(
+      { time: header, lines: counted, booked, workingDay: workingDay() },
+      {
+        read: (time, ids) => this.loader.during(() => this.readStock(time, ids)),
+        askWhetherBefore: (time, moved) => this.askWhetherBefore(time, moved),
+      },
+    );
+    if (!found) return false;
+    const { stockID, stockValue } = found.time;
+    for (const line of counted) lines.change(line, found.fieldsOf(line));
+    Object.assign(header, { stockID, stockValue });
     // The answer holds until one of them is counted again.
-    if (wasBefore !== undefined) closing.clear();
-    return wasBefore !== undefined;
+    booked.clear();
+    return true;
+  }
+
+  /** Of all lines, as on another day or of another type. */
+  async moveTo(time: BookTime): Promise<void> {
+    const { live, lines } = this.editor;
+    const factsOf = await this.lookUp(
+      live.map((line) => line.itemmasterunkid),
+      time,
+    );
+    this.behind.clear();
+    // Who chooses the end of a day that is over has said when it was counted.
+    const isSaid = !isOfOpeningStock(time) && time.filterdate < workingDay();
+    const since = isSaid ? { tran_datetime: endOfDay(time.filterdate) } : {};
+    for (const line of live) lines.change(line, { ...factsOf(line.itemmasterunkid), ...since });
+    if (isSaid) this.booked.clear();
+  }
+
+  private askWhetherBefore(time: BookTime, moved: Line[]): Promise<boolean | undefined> {
+    const shown = `<b>${stockTypeName(time)}, ${DateTimeUtil.formatedDate(time.filterdate)}</b><br>`;
+    const names = `<b>${someNames(moved.map((line) => line.name))}</b>`;
+    const question = `${shown}${text('physicalstock.lbl_moved')} ${names}`;
+    return unlessDismissed(this.zqAlert.confirm(question, undefined, { orNo: true }));
   }
 
   private async catchUp(): Promise<void> {
@@ -84,32 +108,21 @@ export class CountBooks {
     const lines = editor.live.filter((line) => behind.has(line));
     if (!lines.length) return;
     const ids = lines.map((line) => line.itemmasterunkid);
-    const stockOf = await this.readStock(ids, editor.header);
+    const booksOf = await this.readBooks(editor.header, ids);
     for (const line of lines)
-      if (behind.delete(line)) editor.lines.change(line, { bookstock: stockOf(line.itemmasterunkid) });
+      if (behind.delete(line)) editor.lines.change(line, booksOf(line.itemmasterunkid));
   }
 
-  /** Of all lines, as on another day or of another type. */
-  async moveTo(header: VoucherHeader): Promise<void> {
-    const { live, lines } = this.editor;
-    const factsOf = await this.lookUp(
-      live.map((line) => line.itemmasterunkid),
-      header,
-    );
-    this.behind.clear();
-    for (const line of live) lines.change(line, factsOf(line.itemmasterunkid));
+  private async readBooks(time: BookTime, ids: Id[]) {
+    const clock = { now: new Date(), workingTime: author().now, latestDay: latestDay() };
+    const { booked, fieldsOf } = await readBooks(time, ids, (one) => this.readStock(one, ids), clock);
+    for (const [id, level] of booked) this.booked.set(id, level);
+    return fieldsOf;
   }
 
-  private async readStock(ids: Id[], header: VoucherHeader): Promise<(id: Id) => number> {
-    const read = async (stockID?: string) => {
-      const levels = byItem(await this.invApi.getStockDetail(header.filterdate, ids, outletId(), stockID));
-      return (id: Id) => numberOf(levels.get(String(id))?.stock_on_hand);
-    };
-    const closing = read(CLOSING_STOCK.id);
-    const own = isOfOpeningStock(header) ? read(header.stockID) : closing;
-    const [closingOf, stockOf] = await Promise.all([closing, own]);
-    for (const id of ids) this.closing.set(String(id), closingOf(id));
-    return stockOf;
+  private async readStock({ filterdate, stockID }: BookTime, ids: Id[]): Promise<Stock> {
+    const levels = byItem(await this.invApi.getStockDetail(filterdate, ids, outletId(), stockID));
+    return new Map(ids.map((id) => [String(id), numberOf(levels.get(String(id))?.stock_on_hand)]));
   }
 }
 

@@ -6,6 +6,8 @@ import { createDefaultPhysicalStock } from '../../services/inventory/engine/defa
 import type { StockVoucher, VoucherHeader } from '../../services/inventory/engine/records.ts';
 import {
   computeCount,
+  STOCK_TYPES,
+  stockTypeName,
   type PhysicalStockLine as Line,
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { author } from '../../services/inventory/setup.ts';
@@ -18,9 +20,10 @@ import { plain } from '../shared/inventory/grid.ts';
 import type { RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { differenceColumns } from '../shared/inventory/voucher-columns.ts';
 import { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
-import { COUNT, STOCK_TYPES, stockTypeName } from '../shared/inventory/voucher-kinds.ts';
+import { COUNT } from '../shared/inventory/voucher-kinds.ts';
 import { CountBooks } from './count-books.ts';
 import { CountImport } from './count-import.ts';
+import { UncountedLines } from './uncounted-lines.ts';
 
 /** Sets what was counted beside what the books hold at the start or the end of a day. */
 @Component({
@@ -36,14 +39,15 @@ export class NewPhysicalStockFormPage implements OnInit {
   private readonly modalCtrl = inject(ModalService);
   private readonly failures = new Failures('INVENTORY');
 
-  private readonly editor = new VoucherEditor<Line>({
+  private readonly editor: VoucherEditor<Line> = new VoucherEditor<Line>({
     kind: COUNT,
     blank: createDefaultPhysicalStock(author()),
-    build: (items) => this.linesFor(items),
+    build: async (items) => this.uncounted.add(await this.linesFor(items)),
     compute: computeCount,
   });
   private readonly lines = this.editor.lines;
   private readonly books = new CountBooks(this.editor);
+  private readonly uncounted = new UncountedLines(this.editor);
   private readonly sheet = new CountImport(this.editor, (items) => this.linesFor(items));
 
   protected readonly form = this.editor.form({
@@ -65,7 +69,10 @@ export class NewPhysicalStockFormPage implements OnInit {
           label: text('physicalstock.lbl_physicalstock'),
           counted: true,
           text: (line) => plain(line.physicalstock),
-          enter: (line, physicalstock) => this.books.count(line, physicalstock),
+          enter: (line, physicalstock) => {
+            this.uncounted.count(line);
+            this.books.count(line, physicalstock);
+          },
         },
         this.lines.unitColumn('price'),
         { ...this.editor.priceColumn(), times: false },
@@ -74,7 +81,7 @@ export class NewPhysicalStockFormPage implements OnInit {
     ],
     buttons: [{ label: text('import.lbl_import'), icon: 'download-outline', run: () => this.sheet.import() }],
     missing: () => (this.hasDuplicates() ? text('physicalstock.lbl_duplicateitems') : undefined),
-    mayBeSaved: () => this.books.settle(),
+    mayBeSaved: async () => (await this.uncounted.settle()) && this.books.settle(),
     failureCode: 'ZQ_N_PS_01',
     cancelTitle: 'Cancel Order',
   });

@@ -13,7 +13,7 @@ import { isLive, numberOf } from '../../services/inventory/engine/values.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { InventoryItemsService } from '../../services/inventory/inventory-items.service.ts';
 import { nameList } from '../../services/inventory/messages.ts';
-import { outletId, workingDay } from '../../services/inventory/setup.ts';
+import { outletId } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -71,7 +71,7 @@ export class TransferChecksService {
     const empty = lines.filter((line) => numberOf(line.quantity) <= 0);
     if (empty.length) return this.refuse(text('purchaseorder.lbl_Zerostock') + nameList(namesOf(empty)));
     const ids = lines.map((line) => line.itemmasterunkid);
-    const read = () => this.invApi.getStockDetail(workingDay(), ids);
+    const read = () => this.invApi.getStockNow(ids);
     const levels = await this.loader.during(read).catch(this.failures.log);
     const short = levels ? namesOf(shortLines(further, levels, catalog)) : [];
     if (!short.length) return true;

@@ -1,12 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
-import { isOn, sameId } from '../../core/records/values.ts';
+import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { bookStockInUnit, type PhysicalStockLine } from '../../services/inventory/engine/stock-vouchers.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { nameList } from '../../services/inventory/messages.ts';
-import { outletSettings, userId } from '../../services/inventory/setup.ts';
+import { latestDay, outletSettings, userId, workingDay } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button } from '../shared/inventory/common-actions.ts';
@@ -17,7 +17,13 @@ import type { RegisterAction, RegisterFilters } from '../shared/inventory/regist
 import { differenceColumns, voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { COUNT } from '../shared/inventory/voucher-kinds.ts';
 import { voucherRegister } from '../shared/inventory/voucher-register.ts';
-import { countedTwice, nextSteps, type Count, type CountStep } from './physical-stock.rules.ts';
+import {
+  findCountedTwice,
+  nextSteps,
+  type CountReader,
+  type Count,
+  type CountStep,
+} from './physical-stock.rules.ts';
 
 const VOIDED = 'This voucher is voided, you can not preview';
 
@@ -78,21 +84,18 @@ export class PhysicalStockPage implements OnInit {
     };
   }
 
-  /** Two people may have counted an item at the same time, in two rooms: each found what lies in the other missing. */
+  /**
+   * Two people may have counted an item at the same time, in two rooms: each found what lies in the other missing. Or it
+   * was counted in the evening, and again before that was processed.
+   */
   private async mayBeProcessed(count: Count): Promise<boolean> {
-    const { voucherunkid, filterdate } = count.voucher_detail;
-    const twice = await this.loader.during(async () => {
-      const rows = (await this.list(writtenOn(filterdate))).filter(
-        ({ id, status, isvoid }) => status === 'PROCESSED' && !isOn(isvoid) && !sameId(id, voucherunkid),
-      );
-      if (!rows.length) return [];
-      const ids = count.item_detail.map((line) => line.itemmasterunkid);
-      const [levels, ...processed] = await Promise.all([
-        this.invApi.getStockDetail(filterdate, ids),
-        ...rows.map(({ id }) => this.invApi.getVoucherRecord<PhysicalStockLine>(id)),
-      ]);
-      return countedTwice(count, processed, levels);
-    });
+    const reader: CountReader = {
+      list: (day) => this.list(writtenOn(day)),
+      record: (id) => this.invApi.getVoucherRecord(id),
+      stock: (ids) => this.invApi.getStockNow(ids),
+    };
+    const clock = { now: new Date(), workingDay: workingDay(), latestDay: latestDay() };
+    const twice = await this.loader.during(() => findCountedTwice(count, reader, clock));
     const question = text('physicalstock.lbl_counted_twice') + nameList(twice);
     return !twice.length || this.zqAlert.confirm(question);
   }

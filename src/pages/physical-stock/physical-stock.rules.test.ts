@@ -14,25 +14,34 @@ it.each([
   expect(nextSteps(status, needsApproval, (right) => rights.includes(right)).join(' ')).toBe(steps);
 });
 
-const countOf = (voucher_no: string, bookstock: number, quantity: number, processedAt?: string) =>
+const countOf = (voucher_no: string, quantity: number, { line = '', processed = '', on = '' }) =>
   ({
-    voucher_detail: { voucher_no, modified_datetime: processedAt && `2030-01-01 ${processedAt}` },
-    item_detail: [
-      {
-        ...{ name: 'Butter', itemmasterunkid: '7', isvoid: 0, tran_datetime: '2030-01-01 12:00:00' },
-        ...{ bookstock, quantity },
-      },
-    ],
+    voucher_detail: { voucher_no, modified_datetime: processed, processing_date: on },
+    item_detail: [{ name: 'Butter', itemmasterunkid: '7', bookstock: 21, quantity, tran_datetime: line }],
   }) as unknown as Count;
 
+// The 2nd is a Wednesday. Both have found 15 missing from 21; the line's time and that of the other bear the working date.
 it.each([
-  ['another has booked since', 21, -15, '12:10:00', -6.875, 14.125, ['Butter (PS-1)']],
-  ['another has booked, nobody knows when', 21, -15, undefined, -6.875, 14.125, ['Butter (PS-1)']],
-  ['another had booked before', 14.125, -8.125, '12:10:00', -6.875, 14.125, []],
-  ['another had booked before some was sold', 14.125, -8.125, '09:00:00', -6.875, 12, []],
-  ['another has found as booked', 21, -15, '12:10:00', 0, 20, []],
-  ['was found as booked itself', 21, 0, '12:10:00', -6.875, 14.125, []],
-])('before a count is processed, names what %s', (_, book, found, at, other, stock_on_hand, names) => {
+  ['another has booked since', '02 12:00:00', '02 12:10:00', '02', 6, true],
+  ['... and as much has come since', '02 12:00:00', '02 12:10:00', '02', 21, true],
+  ['another had booked before some was sold', '02 12:00:00', '02 09:00:00', '02', 4, false],
+  ['the next morning, one of that morning has booked', '01 23:00:00', '02 09:00:00', '02', 21, true],
+  ['one of the day before had been booked in the night', '02 09:00:00', '01 23:59:00', '01', 4, false],
+  ['another has booked after midnight', '01 23:50:00', '01 00:10:00', '02', 6, true],
+  ['... and after an early close', '03 00:00:00', '03 00:10:00', '03', 6, true],
+  ['both the evening before, after an early close', '03 00:00:00', '03 23:10:00', '02', 21, false],
+  ['another had booked after midnight, too', '02 00:15:00', '02 00:10:00', '03', 21, false],
+  ['it was the stock of that morning', '02 00:00:00', '02 09:00:00', '02', 21, true],
+  ['it was the stock of that evening', '01 23:59:59', '01 00:10:00', '02', 4, false],
+  ['nobody knows when, and the books have changed', '', '02 12:10:00', '02', 6, true],
+  ['nobody knows when, and the books have not', '', '02 12:10:00', '02', 21, false],
+])('before a count is processed: %s', (_, line, processed, on, stock_on_hand, isNamed) => {
+  const full = (time: string) => time && `2030-01-${time}`;
   const levels = [{ itemmasterunkid: 7, stock_on_hand }] as unknown as StockLevel[];
-  expect(countedTwice(countOf('PS-2', book, found), [countOf('PS-1', 21, other, at)], levels)).toEqual(names);
+  const clock = { now: new Date('2030-01-03T00:20:00'), workingDay: '2030-01-02' };
+  const named = (found: number, others: number) => {
+    const other = countOf('PS-1', others, { processed: full(processed), on: full(on) });
+    return countedTwice(countOf('PS-2', found, { line: full(line) }), [other], levels, clock);
+  };
+  expect([named(-15, -15), named(0, -15), named(-15, 0)]).toEqual([isNamed ? ['Butter (PS-1)'] : [], [], []]);
 });

@@ -1,8 +1,14 @@
+import { dateText, readDate } from '../../core/dates/date-forms.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { sameId } from '../../core/records/values.ts';
-import type { StockLevel, StockVoucher } from '../../services/inventory/engine/records.ts';
-import type { PhysicalStockLine } from '../../services/inventory/engine/stock-vouchers.ts';
+import { sameId, type Id } from '../../core/records/values.ts';
+import type { StockLevel, StockVoucher, VoucherHeader } from '../../services/inventory/engine/records.ts';
+import {
+  endOfDay,
+  startOfDay,
+  type PhysicalStockLine,
+} from '../../services/inventory/engine/stock-vouchers.ts';
 import { isLive, numberOf } from '../../services/inventory/engine/values.ts';
+import type { RegisterRow } from '../shared/inventory/register-definition.ts';
 
 export type Count = StockVoucher<PhysicalStockLine>;
 
@@ -27,20 +33,86 @@ export function nextSteps(
 const differences = ({ item_detail }: Count) =>
   item_detail.filter((line) => isLive(line) && numberOf(line.quantity));
 
+/** At which a count is processed. */
+export interface Clock {
+  now: Date;
+  workingDay: string;
+}
+
 /**
- * The items whose difference another count has booked already, with that count's number. The other came first, and this
- * one reckons with it, where it was processed before the item was put on this one, or where the books still hold what
- * this one was set beside.
+ * Whether a count was processed after `since`, as of which a line stands beside the books; nothing where that can't be
+ * told. Both bear the working date, which only moves on: a later one came later. But within one working day the clock
+ * may have passed midnight, and then the line's time may be that of the next morning.
  */
-export function countedTwice(count: Count, processed: Count[], levels: StockLevel[]): string[] {
-  return differences(count).flatMap(({ name, itemmasterunkid: id, bookstock, tran_datetime = '' }) => {
+function isProcessedSince(
+  { modified_datetime, processing_date }: VoucherHeader,
+  since: string | undefined,
+  { now, workingDay }: Clock,
+): boolean | undefined {
+  if (!modified_datetime || !since) return undefined;
+  const [[day, time], [ownDay]] = [modified_datetime, since].map((text) => text.split(' '));
+  if (day !== ownDay) return day > ownDay;
+  if (since === endOfDay(day)) return false;
+  const processedOn = processing_date || day;
+  // After an early close both may have been made the evening before.
+  if (since === startOfDay(day)) return processedOn < day ? undefined : true;
+  const processed = readDate(`${processedOn} ${time}`);
+  const [read, nextMorning] = [readDate(since), readDate(since)];
+  nextMorning.setDate(nextMorning.getDate() + 1);
+  if (processed < read) return false;
+  const mayBeNext = day === workingDay && nextMorning <= now && processed < nextMorning;
+  return mayBeNext ? undefined : true;
+}
+
+/**
+ * The items whose difference another count has booked since they were set beside the books, with that count's number:
+ * this one doesn't reckon with it. Where nobody knows which came first, it does if the books hold what they held then.
+ */
+export function countedTwice(count: Count, processed: Count[], levels: StockLevel[], clock: Clock): string[] {
+  return differences(count).flatMap(({ name, itemmasterunkid: id, bookstock, tran_datetime }) => {
     const stock = levels.find((level) => sameId(level.itemmasterunkid, id))?.stock_on_hand;
-    if (Math.abs(numberOf(stock) - numberOf(bookstock)) < 1e-4) return [];
+    const isAsThen = Math.abs(numberOf(stock) - numberOf(bookstock)) < 1e-4;
     const others = processed.filter(
       (other) =>
-        (other.voucher_detail.modified_datetime || tran_datetime) >= tran_datetime &&
-        differences(other).some((line) => sameId(line.itemmasterunkid, id)),
+        differences(other).some((line) => sameId(line.itemmasterunkid, id)) &&
+        (isProcessedSince(other.voucher_detail, tran_datetime, clock) ?? !isAsThen),
     );
     return others.map(({ voucher_detail }) => `${name} (${voucher_detail.voucher_no})`);
   });
+}
+
+/** Those whose counts may have been processed since this one was written: an older one may have waited, too. */
+function daysToSearch(filterdate: string, latestDay: string): string[] {
+  const day = readDate(filterdate);
+  day.setDate(day.getDate() - 7);
+  const days = [];
+  for (; dateText(day) <= latestDay; day.setDate(day.getDate() + 1)) days.push(dateText(day));
+  return days;
+}
+
+export interface CountReader {
+  list(day: string): Promise<Pick<RegisterRow, 'id' | 'status' | 'isvoid'>[]>;
+  record(id: Id): Promise<Count>;
+  /** All that is booked by now. */
+  stock(ids: Id[]): Promise<StockLevel[]>;
+}
+
+/** `countedTwice`, among all counts that may have been processed since. */
+export async function findCountedTwice(
+  count: Count,
+  reader: CountReader,
+  clock: Clock & { latestDay: string },
+): Promise<string[]> {
+  const ids = differences(count).map((line) => line.itemmasterunkid);
+  if (!ids.length) return [];
+  const { voucherunkid: own, filterdate } = count.voucher_detail;
+  const days = daysToSearch(filterdate, clock.latestDay);
+  const rows = (await Promise.all(days.map((day) => reader.list(day)))).flat();
+  const processed = rows.filter((row) => row.status === 'PROCESSED' && isLive(row) && !sameId(row.id, own));
+  if (!processed.length) return [];
+  const [levels, ...others] = await Promise.all([
+    reader.stock(ids),
+    ...processed.map((row) => reader.record(row.id)),
+  ]);
+  return countedTwice(count, others, levels, clock);
 }

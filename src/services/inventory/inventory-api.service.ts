@@ -24,7 +24,7 @@ import {
 import type { IngredientRate } from './engine/stock-vouchers.ts';
 import { numberOf } from './engine/values.ts';
 import { InventoryClient } from './inventory-client.ts';
-import { outletId, userId, workingDay } from './setup.ts';
+import { latestDay, outletId, userId, workingDay } from './setup.ts';
 
 export const NEVER_BOUGHT: Readonly<LastPurchaseInfo> = {
   lastpurchaserate: 0,
@@ -104,6 +104,11 @@ export class InventoryApiService {
   ): Promise<StockLevel[]> {
     const request = { reference_date, outletunkid, itemmasterunkid: itemIds.join(), stockID };
     return this.client.ask('inv_voucher/get_stock', request);
+  }
+
+  /** All that is booked by now. On this outlet's own day, goods would be missing that another has sent on a later one. */
+  getStockNow(itemIds: Id[], outletunkid?: Id): Promise<StockLevel[]> {
+    return this.getStockDetail(latestDay(), itemIds, outletunkid);
   }
 
   /** The items that an outlet carries. */

@@ -15,7 +15,7 @@ import { isLive } from './engine/values.ts';
 import { InventoryApiService } from './inventory-api.service.ts';
 import { InventoryClient } from './inventory-client.ts';
 import { nameList } from './messages.ts';
-import { outletId, workingDay } from './setup.ts';
+import { outletId } from './setup.ts';
 
 export interface UnitQuestion {
   itemmasterunkid: Id;
@@ -143,7 +143,7 @@ export class InventoryItemsService {
   async CheckMaxMinQtyOutlet(catalog: ItemCatalog, question: LimitQuestion): Promise<boolean> {
     const { kind, limit, lines, destination } = question;
     const ids = lines.map((line) => line.itemmasterunkid);
-    const read = () => this.invApi.getStockDetail(workingDay(), ids, destination?.id);
+    const read = () => this.invApi.getStockNow(ids, destination?.id);
     const levels = (await this.loader.during(read).catch(this.failures.log)) ?? [];
     const offending = lines.filter(({ itemmasterunkid: id, quantity, unitunkid }) => {
       const level = levels.find((row) => sameId(row.itemmasterunkid, id));

@@ -12,8 +12,12 @@ export const userId = (): Id => common.getUserID() ?? '';
 
 export const workingDay = (): string => DateTimeUtil.getWorkingDateTimeString().slice(0, 10);
 
-/** Of which there may be documents: others write today's while this outlet has yet to close yesterday. */
-export const latestDay = (): string => [workingDay(), DateTimeUtil.obj2strDate(new Date())].sort()[1];
+/** Of which there may be documents: an outlet that has closed early writes tomorrow's, whatever this one's day. */
+export function latestDay(): string {
+  const tomorrow = new Date();
+  tomorrow.setDate(tomorrow.getDate() + 1);
+  return [workingDay(), DateTimeUtil.obj2strDate(tomorrow)].sort()[1];
+}
 
 /** Where the outlet switches approvals and price sources on. */
 export const outletSettings = (): OtherConfig => common.getOutletConfig('other') ?? {};

@@ -5,7 +5,7 @@ import { ReasonType } from '../../../core/enumerations.ts';
 import type { InventoryItem } from '../../../core/records/master-data.ts';
 import type { Id, Numeric } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import type { ItemCatalog } from '../../../services/inventory/engine/item-catalog.ts';
+import { SELECT_UNIT, type ItemCatalog } from '../../../services/inventory/engine/item-catalog.ts';
 import type { DocumentLine } from '../../../services/inventory/engine/records.ts';
 import { isLive } from '../../../services/inventory/engine/values.ts';
 import { InventoryItemsService } from '../../../services/inventory/inventory-items.service.ts';
@@ -95,7 +95,7 @@ export class DocumentLines<Line extends DocumentLine> {
       const { price: converted, ...unit } = change;
       this.change(line, { ...unit, ...(price && { [price]: converted }) } as Partial<Line>);
     };
-    const shown = (line: Line) => line.unit_name || 'Select Unit';
+    const shown = (line: Line) => line.unit_name || SELECT_UNIT;
     return { label: text('inventoryitem.lbl_unit'), words: true, text: shown, pick };
   }
 

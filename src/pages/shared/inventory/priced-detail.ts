@@ -1,5 +1,6 @@
 import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
+import { storedMaster } from '../../../order/stored-master.ts';
 import {
   calculateInvOrderTotal,
   signed,
@@ -85,7 +86,7 @@ export function pricedTotals(
 
 /** Tables and totals of a purchase order, a goods receipt or a return, for the register's pane. */
 export function pricedDetail(document: PricedDocument): Pick<DocumentDetail, 'tables' | 'totals'> {
-  const totals = calculateInvOrderTotal(document);
+  const totals = calculateInvOrderTotal(document, storedMaster.digits);
   const { price, discount, tax, subtotal, adjustment, total } = pricedColumns();
   // The pane is narrow: columns that would say nothing give way.
   const lines = [...document.item_detail, ...document.charge_detail];

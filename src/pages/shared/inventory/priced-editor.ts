@@ -138,7 +138,7 @@ export class PricedEditor {
   }
 
   calculateAllTotal(): void {
-    this.totals = calculateInvOrderTotal(this.options.document());
+    this.totals = calculateInvOrderTotal(this.options.document(), storedMaster.digits);
     const { discount } = this.header;
     const amount = this.totals.orderTotal.orderDiscount;
     if (amount !== numberOf(discount.discountAmount)) this.touch(discount);

@@ -2,7 +2,6 @@ import { inject } from '@angular/core';
 import type { Id } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { InventoryApiService } from '../../../services/inventory/inventory-api.service.ts';
-import { workingDay } from '../../../services/inventory/setup.ts';
 import { Failures } from '../../../ui/failures.ts';
 import type { FormField } from './form-definition.ts';
 import type { Column } from './grid.ts';
@@ -46,7 +45,7 @@ export class StockOnHand {
     const ids = all.filter((id) => !this.asked.has(id));
     if (!this.isOn || !ids.length) return;
     for (const id of ids) this.asked.add(id);
-    const levels = await this.invApi.getStockDetail(workingDay(), ids).catch(this.failures.log);
+    const levels = await this.invApi.getStockNow(ids).catch(this.failures.log);
     if (!levels) return;
     for (const id of ids) this.stock.set(id, '0');
     for (const level of levels) this.stock.set(String(level.itemmasterunkid), level.stock);

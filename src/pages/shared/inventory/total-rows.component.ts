@@ -42,7 +42,8 @@ import { commit, fieldWidth, type TotalRow } from './grid.ts';
   styles: `
     :host(.totals) {
       display: grid;
-      grid: repeat(4, auto) / auto-flow minmax(0, 1fr);
+      /* A long total takes room from the other column */
+      grid: repeat(4, auto) / auto-flow minmax(min-content, 1fr);
       column-gap: var(--s6);
     }
     span {

@@ -2,10 +2,10 @@ import { text } from '../../../core/texts/text.ts';
 import type { VoucherHeader, VoucherLine } from '../../../services/inventory/engine/records.ts';
 import {
   bookStockInUnit,
+  stockTypeName,
   type PhysicalStockLine,
 } from '../../../services/inventory/engine/stock-vouchers.ts';
 import { money, quantity, rateText, type Column } from './grid.ts';
-import { stockTypeName } from './voucher-kinds.ts';
 
 /** Quantity, price and amount, as they are read. A form lays its entries over them. */
 export function voucherColumns() {

@@ -1,12 +1,11 @@
 import { inject } from '@angular/core';
-import { Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import type { InventoryItem } from '../../../core/records/master-data.ts';
 import { isOn, type Id } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { storedMaster } from '../../../order/stored-master.ts';
-import { ItemCatalog } from '../../../services/inventory/engine/item-catalog.ts';
+import { ItemCatalog, lacksUnit } from '../../../services/inventory/engine/item-catalog.ts';
 import type {
   LastPurchaseInfo,
   StockVoucher,
@@ -182,7 +181,7 @@ export class VoucherEditor<Line extends VoucherLine> {
   async send(marks?: Partial<VoucherHeader>): Promise<Id> {
     const item_detail = this.voucher.item_detail.map((line) => {
       const unit = unitFields(this.catalog, line.itemmasterunkid, line.unitunkid);
-      if (!unit && isLive(line)) throw new Refusal('');
+      if (!unit && isLive(line)) throw lacksUnit(line);
       return { ...(this.options.outgoing?.(line) ?? line), ...unit };
     });
     return (

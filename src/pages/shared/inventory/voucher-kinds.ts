@@ -1,11 +1,7 @@
 import { Privilege as P } from '../../../core/privileges.ts';
 import { sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import {
-  InventoryFolioType as Type,
-  type VoucherHeader,
-  type VoucherRow,
-} from '../../../services/inventory/engine/records.ts';
+import { InventoryFolioType as Type, type VoucherRow } from '../../../services/inventory/engine/records.ts';
 import { endsOf } from './other-outlet.ts';
 import type { ListQuery } from './register-definition.ts';
 
@@ -88,16 +84,6 @@ export const TRANSFER = {
 } as const;
 
 export type VoucherKind = typeof COUNT | typeof ADJUSTMENT | typeof MANUFACTURE | typeof TRANSFER;
-
-export const CLOSING_STOCK = { id: '2', value: 'Closing Stock' };
-
-/** What the books held when a count is set beside them. */
-export const STOCK_TYPES = [{ id: '1', value: 'Opening Stock' }, CLOSING_STOCK];
-
-export const stockTypeName = ({ stockID }: Pick<VoucherHeader, 'stockID'>): string | undefined =>
-  STOCK_TYPES.find(({ id }) => sameId(id, stockID))?.value;
-
-export const isOfOpeningStock = ({ stockID }: VoucherHeader): boolean => !sameId(stockID, CLOSING_STOCK.id);
 
 export const adjustmentTypes = () => [
   { id: Type.consumption, value: text('common_report.lbl_consumption') },

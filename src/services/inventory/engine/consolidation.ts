@@ -56,7 +56,8 @@ export function consolidationLine(
     taxgroupunkid: null,
     vendor: catalog.item(id)?.supplierunkid ?? '',
     vendorname: '',
-    checked: true,
+    // Nothing is needed of the others, and a quantity of zero can't be ordered.
+    checked: recomm_qty > 0,
     isvoid: 0,
   };
 }

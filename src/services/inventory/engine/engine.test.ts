@@ -79,7 +79,7 @@ it('totals an order without its removed lines', () => {
     lineOf({ isvoid: '1' }),
   ];
   order.charge_detail = [lineOf({ rate: 10 })];
-  expect(calculateInvOrderTotal(order)).toMatchObject({
+  expect(calculateInvOrderTotal(order, 2)).toMatchObject({
     itemTotal: { totalBaseAmount: 200, subtotal: 189 },
     orderTotal: {
       SubTotal: 190,
@@ -91,6 +91,18 @@ it('totals an order without its removed lines', () => {
       FinalTotal: 187.5,
     },
   });
+});
+
+it.each([
+  [105, 10, 0, 11, 94],
+  [10.1, 5, 2, 0.51, 9.59],
+  [10.1, 5, 3, 0.505, 9.595],
+])('%d less %d %%, with %d decimals: a discount of %d and a total of %d', (rate, value, digits, ...sums) => {
+  const order = createDefaultPo(by);
+  Object.assign(order.order_detail, percent(value));
+  order.item_detail = [lineOf({ rate })];
+  const { orderDiscount, FinalTotal } = calculateInvOrderTotal(order, digits).orderTotal;
+  expect([orderDiscount, FinalTotal]).toEqual(sums);
 });
 
 it.each<[number, Partial<PurchaseOrderLine>, number, string]>([
@@ -233,6 +245,7 @@ describe('consolidation', () => {
   it('recommends by stock and minimum', () => {
     const lines = [100, 20, 15, 5, 0, -3].map((stock) => lineFor(asked(10), level(stock, 2)));
     expect(lines.map((line) => line.recomm_qty)).toEqual([0, 0, 7, 7, 12, 15]);
+    expect(lines.map((line) => line.checked)).toEqual([false, false, true, true, true, true]);
   });
 
   it("speaks in the line's unit", () => {

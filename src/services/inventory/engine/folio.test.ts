@@ -76,7 +76,7 @@ describe('a folio on its way out', () => {
   });
 
   it('is refused without the factor of a live line', () => {
-    expect(() => sent(folioOf(lineOf({ unitunkid: 'gone' })))).toThrow();
+    expect(() => sent(folioOf(lineOf({ unitunkid: 'gone' })))).toThrow('Select Unit');
   });
 
   it.each([
@@ -105,7 +105,7 @@ it('takes the signs off the item lines of a return', () => {
   const stored = sent(folioOf(lineOf({ rate: 25 })));
   Object.assign(stored.items[0], { quantity: '-3', amount: '-75', totalWithTax: '-75', finalAmount: '-75' });
   const folio = toPriced(stored, true);
-  expect(calculateInvOrderTotal(folio).orderTotal.FinalTotal).toBe(75);
+  expect(calculateInvOrderTotal(folio, 2).orderTotal.FinalTotal).toBe(75);
   expect(sent(folio).items).toMatchObject([{ quantity: 3, amount: 75, finalAmount: 75 }]);
 });
 

@@ -1,8 +1,6 @@
-import { Refusal } from '../../../core/api/refusal.ts';
 import { isOn, sameId, type Flag, type Id, type Numeric } from '../../../core/records/values.ts';
-import { roundTo } from '../../../order/engine/amounts.ts';
 import { noAdjustment, noDiscount, type Author } from './defaults.ts';
-import type { ItemCatalog } from './item-catalog.ts';
+import { lacksUnit, type ItemCatalog } from './item-catalog.ts';
 import { calculateInvOrderTotal } from './pricing.ts';
 import {
   InventoryFolioType,
@@ -238,12 +236,12 @@ export function toFolio(folio: PricedFolio, catalog: ItemCatalog, digits: number
     ...header
   } = folio.order_detail;
   const { order_datetime: tran_datetime } = header;
-  const { orderDiscount, FinalTotal: amount } = calculateInvOrderTotal(folio).orderTotal;
+  const { orderDiscount, FinalTotal: amount } = calculateInvOrderTotal(folio, digits).orderTotal;
   const isLinked =
     header.order_type !== 'GR' && folio.item_detail.some((line) => isOn(line.is_received_from_po));
   const items = folio.item_detail.map((line) => {
     const unit = catalog.unit(line.linkmappingunkid, line.unitunkid);
-    if (!unit && isLive(line)) throw new Refusal('');
+    if (!unit && isLive(line)) throw lacksUnit(line);
     const { c_factor, wastage, base_unitunkid } = unit ?? line;
     const own = {
       tran_datetime,
@@ -268,7 +266,7 @@ export function toFolio(folio: PricedFolio, catalog: ItemCatalog, digits: number
       modified_datetime: by.now,
       name,
       customer: { contractunkid: vendor, name, updated: sameId(vendor, header.oldcontract) ? 0 : 1 },
-      discounts: [discountEntry({ ...discount, discountAmount: roundTo(orderDiscount, digits) }, by.now)],
+      discounts: [discountEntry({ ...discount, discountAmount: orderDiscount }, by.now)],
       adjustment: adjustmentEntry(adjustment, by.now),
       extracharge: folio.charge_detail.map((line) => folioLine(line, by)),
     },

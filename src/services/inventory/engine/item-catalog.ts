@@ -1,3 +1,4 @@
+import { Refusal } from '../../../core/api/refusal.ts';
 import type { InventoryItem, InventoryUnit } from '../../../core/records/master-data.ts';
 import { isNonZero, sameId, type Id, type Numeric } from '../../../core/records/values.ts';
 import { tidy } from '../../../order/engine/amounts.ts';
@@ -24,6 +25,12 @@ export interface StartPrice {
 }
 
 type Amounts = Partial<Record<'qty' | 'quantity' | 'auth_qty' | 'rate' | 'baseamount', Numeric>>;
+
+/** In the place of a unit that the item lacks, or no longer has. */
+export const SELECT_UNIT = 'Select Unit';
+
+/** For a save that needs the true factor of every line's unit. */
+export const lacksUnit = ({ name }: { name: string }): Refusal => new Refusal(`${SELECT_UNIT}: ${name}`);
 
 const entriesOf = (list: Numeric | undefined) => String(list ?? '').split(',');
 

@@ -154,13 +154,16 @@ export function calculateOrderTotal(lines: readonly PurchaseOrderLine[]): LineLi
   };
 }
 
-/** The document's own discount comes off the sum of all lines, and changes no tax. */
-export function calculateInvOrderTotal(document: PricedDocument): PurchaseOrderTotals {
+/**
+ * The document's own discount comes off the sum of all lines, and changes no tax. It is rounded to the currency's
+ * `digits`, or the total would be another than what is shown and paid.
+ */
+export function calculateInvOrderTotal(document: PricedDocument, digits: number): PurchaseOrderTotals {
   const itemTotal = calculateOrderTotal(document.item_detail);
   const ecTotal = calculateOrderTotal(document.charge_detail);
   const both = (field: keyof LineListTotals) => round4(itemTotal[field] + ecTotal[field]);
   const { discount, adjustment } = document.order_detail;
-  const orderDiscount = discountOn(both('total'), discount);
+  const orderDiscount = roundTo(discountOn(both('total'), discount), digits);
   const orderTotal = {
     SubTotal: itemTotal.total,
     ExtrachargeTotal: ecTotal.total,

@@ -1,9 +1,10 @@
+import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import type { InventoryItem } from '../../../core/records/master-data.ts';
-import { isEmpty, type Id, type Numeric } from '../../../core/records/values.ts';
+import { isEmpty, sameId, type Id, type Numeric } from '../../../core/records/values.ts';
 import { tidy, toDecimals } from '../../../order/engine/amounts.ts';
 import type { Author } from './defaults.ts';
 import type { ItemCatalog } from './item-catalog.ts';
-import type { VoucherLine } from './records.ts';
+import type { VoucherHeader, VoucherLine } from './records.ts';
 import { numberOf } from './values.ts';
 
 /** `quantity` is what was counted less what the books hold, and `amount` the worth of that. */
@@ -64,6 +65,28 @@ export function newVoucherLine(item: InventoryItem, catalog: ItemCatalog, { orig
     isvoid: 0,
   };
 }
+
+export const CLOSING_STOCK = { id: '2', value: 'Closing Stock' };
+
+/** What the books held when a count is set beside them. */
+export const STOCK_TYPES = [{ id: '1', value: 'Opening Stock' }, CLOSING_STOCK];
+
+export const stockTypeName = ({ stockID }: Pick<VoucherHeader, 'stockID'>): string | undefined =>
+  STOCK_TYPES.find(({ id }) => sameId(id, stockID))?.value;
+
+export const isOfOpeningStock = ({ stockID }: Pick<VoucherHeader, 'stockID'>): boolean =>
+  !sameId(stockID, CLOSING_STOCK.id);
+
+/**
+ * As of when a count's line stands beside the books, in its `tran_datetime`: the working date-time at which they were
+ * read, or one of these when it was counted before.
+ */
+export const startOfDay = (day: string): string => `${day} 00:00:00`;
+export const endOfDay = (day: string): string => `${day} 23:59:59`;
+
+/** After an early close the working date-time lies ahead: its day has yet to begin. */
+export const readingTime = (workingTime: string, now: Date): string =>
+  workingTime > dateTimeText(now) ? startOfDay(workingTime.slice(0, 10)) : workingTime;
 
 export function bookStockInUnit({ bookstock, c_factor }: PhysicalStockLine): number | undefined {
   return isEmpty(bookstock) ? undefined : tidy(numberOf(bookstock) / (numberOf(c_factor) || 1));

@@ -1,0 +1,297 @@
+import fc from 'fast-check';
+import { terminalForTests } from '../../../back-office/core/test-terminal.ts';
+import type { Fields } from '../../../back-office/core/values.ts';
+import { dateText, timeText } from '../../core/dates/date-forms.ts';
+import type { InventoryItem, InventoryUnit } from '../../core/records/master-data.ts';
+import { sameId, type Id } from '../../core/records/values.ts';
+import { createDefaultPhysicalStock } from '../../services/inventory/engine/defaults.ts';
+import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
+import type { StockLevel } from '../../services/inventory/engine/records.ts';
+import {
+  CLOSING_STOCK,
+  computeCount,
+  isOfOpeningStock,
+  newVoucherLine,
+} from '../../services/inventory/engine/stock-vouchers.ts';
+import { findTime, readBooks, type BookTime, type Stock } from '../new-ps-form/count-time.ts';
+import { findCountedTwice, type Count } from './physical-stock.rules.ts';
+
+// A failure prints its seed: `STOCK_SEED=<seed> npm test src/pages/physical-stock` replays it.
+const seed = Number(process.env['STOCK_SEED']) || undefined;
+
+const NAMES = ['Rice', 'Flour'];
+const FULL = 1_000_000;
+const LAST_DAY = '2100-01-01';
+
+/** When a count was made: as it is typed, or on paper at the start or the end of the day that it is for. */
+type Moment = 'now' | 'start' | 'end';
+
+/** On the books, under a day; a count of opening stock stands at its start. */
+interface Entry {
+  step: number;
+  day: string;
+  quantity: number;
+  isOpening?: boolean;
+}
+
+/** One item, as it lies there and as the books should have it. */
+interface Shelf {
+  id: Id;
+  quantity: number;
+  booked: number;
+  /** What lay there before each step. */
+  history: number[];
+  /** Goods that came or went with a note. */
+  moves: Entry[];
+  /** Differences that were counted. */
+  found: Entry[];
+}
+
+interface Written {
+  id: Id;
+  day: string;
+  isOpening: boolean;
+  /** When each item was counted, and how much. */
+  lines: Record<string, { step: number; quantity: number }>;
+}
+
+const terminal = terminalForTests('--history', '0');
+let outletunkid: string;
+let catalog: ItemCatalog;
+let shelves: Record<string, Shelf>;
+let counts: Written[];
+let step: number;
+let now: Date;
+let workingDay: string;
+/** The first step of each working day. */
+let starts: Record<string, number>;
+
+const data = async <Data>(path: string, args: object) =>
+  (await terminal.call(path, args, { outletunkid }))['data'] as Data;
+const save = (count: Count) => terminal.call('inv_voucher/saveps', count, { outletunkid });
+const record = (id: Id) => data<Count>('inv_voucher/getrecord', { id });
+
+async function levels({ filterdate, stockID }: BookTime, ids: Id[]): Promise<StockLevel[]> {
+  return data('inv_voucher/get_stock', {
+    reference_date: filterdate,
+    itemmasterunkid: ids.join(),
+    stockID,
+    outletunkid,
+  });
+}
+
+async function read(time: BookTime, ids: Id[]): Promise<Stock> {
+  const rows = await levels(time, ids);
+  return new Map(rows.map((row) => [String(row.itemmasterunkid), Number(row.stock_on_hand)]));
+}
+
+const ALL = { filterdate: LAST_DAY, stockID: CLOSING_STOCK.id };
+const latestDay = () => dateText(new Date(now.getTime() + 24 * 3600_000));
+const workingTime = () => `${workingDay} ${timeText(now)}`;
+
+async function begin(): Promise<void> {
+  now = new Date(2030, 0, 1, 9);
+  workingDay = dateText(now);
+  await terminal.demo('table/document', { where: { type: '5' }, set: { type: 'none' } });
+  shelves = {};
+  for (const { name, itemmasterunkid: id } of catalog.active.filter((item) => NAMES.includes(item.name))) {
+    await terminal.demo('table/stock_move', { where: { item: id }, set: { item: 'none' } });
+    await book(id, '2020-01-01', FULL);
+    shelves[name] = { id, quantity: FULL, booked: FULL, history: [FULL], moves: [], found: [] };
+  }
+  counts = [];
+  step = 0;
+  starts = { [workingDay]: 0 };
+}
+
+const book = (item: Id, day: string, quantity: number) =>
+  terminal.demo('table/stock_move', { add: { document: '1', outlet: outletunkid, item, day, quantity } });
+
+/** As the back office does it: today is closed towards tomorrow, and an earlier day towards today. */
+function closeDay(): void {
+  const today = dateText(now);
+  if (workingDay > today) return;
+  const next = new Date(now);
+  if (workingDay === today) next.setDate(next.getDate() + 1);
+  workingDay = dateText(next);
+  starts[workingDay] = step;
+}
+
+/** Goods of an outlet that is a day ahead bear its date. */
+async function move(name: string, quantity: number, isAhead: boolean): Promise<void> {
+  const shelf = shelves[name];
+  const day = isAhead ? [workingDay, dateText(now)].sort()[1] : workingDay;
+  await book(shelf.id, day, quantity);
+  shelf.moves.push({ step, day, quantity });
+  shelf.quantity += quantity;
+  shelf.booked += quantity;
+}
+
+/** On the books of a day's start or end. */
+const isIn = (one: Entry, day: string, isOpening: boolean) =>
+  one.day < day || (one.day === day && (!isOpening || !!one.isOpening));
+
+const entriesOf = (names: string[]) =>
+  names.flatMap((name) => [...shelves[name].moves, ...shelves[name].found]);
+
+/** Whether it was counted, at the step `at`, before anything came that those books don't have yet. */
+const isBefore = (names: string[], at: number, day: string, isOpening: boolean) =>
+  entriesOf(names).every((one) => one.step >= at || isIn(one, day, isOpening));
+
+/** Whether those books hold just what was booked then. */
+const isBeside = (names: string[], at: number, day: string, isOpening: boolean) =>
+  entriesOf(names).every((one) => one.step < at === isIn(one, day, isOpening));
+
+/** On the form, whose user answers as it was. */
+async function write(names: string[], moment: Moment, recalled?: Written): Promise<void> {
+  const by = { origin: { outletunkid, terminalunkid: '', userunkid: '' }, now: workingTime() };
+  const count: Count = recalled ? await record(recalled.id) : createDefaultPhysicalStock(by);
+  const { voucher_detail: header, item_detail: all } = count;
+  const day = header.filterdate;
+  const end = Object.keys(starts)
+    .sort()
+    .find((other) => other > day);
+  let at = step;
+  if (moment === 'start' && isOfOpeningStock(header) && isBeside(names, starts[day], day, true))
+    at = starts[day];
+  if (moment === 'end' && end && isBeside(names, starts[end], day, false)) at = starts[end];
+
+  const written: Written = { id: '', day, isOpening: true, lines: { ...recalled?.lines } };
+  const ids = names.map((name) => shelves[name].id);
+  const clock = { now, workingTime: by.now, latestDay: latestDay() };
+  const { booked, fieldsOf } = await readBooks(header, ids, read, clock);
+  const lines = names.map((name) => {
+    const { id, history } = shelves[name];
+    const stored = all.find((one) => sameId(one.itemmasterunkid, id));
+    const line = stored ?? { ...newVoucherLine(catalog.item(id)!, catalog, by), physicalstock: 1 };
+    if (!stored) all.push(line);
+    const physicalstock = history[at];
+    written.lines[name] = { step: at, quantity: physicalstock };
+    return Object.assign(line, { physicalstock, ...fieldsOf(id) });
+  });
+  const found = await findTime(
+    { time: header, lines, booked, workingDay },
+    {
+      read,
+      askWhetherBefore: (time) =>
+        Promise.resolve(isBefore(names, at, time.filterdate, isOfOpeningStock(time))),
+    },
+  );
+  for (const line of lines) computeCount(Object.assign(line, found!.fieldsOf(line)));
+  header.stockID = found!.time.stockID;
+  written.isOpening = isOfOpeningStock(header);
+  written.id = (await save(count))['voucherId'] as Id;
+  counts = [...counts.filter((one) => one !== recalled), written];
+}
+
+/** Another count has been booked since. */
+const isOutdated = ({ lines }: Written, name: string) =>
+  shelves[name].found.some((one) => one.step >= lines[name].step);
+
+/** In the register, whose user gives up where another count has been booked since, and goes on where it only seems so. */
+async function processCount(written: Written): Promise<void> {
+  const count = await record(written.id);
+  const reader = {
+    list: async (filterdateYMD: string) => {
+      const rows = await data<Fields[]>('inv_voucher/list', {
+        filterdateYMD,
+        foliotypeunkid: 5,
+        outletunkid,
+      });
+      return rows.map((row) => ({
+        id: row['voucherunkid'] as Id,
+        status: row['status'] as string,
+        isvoid: 0 as const,
+      }));
+    },
+    record,
+    stock: (ids: Id[]) => levels(ALL, ids),
+  };
+  const clock = { now, workingDay, latestDay: latestDay() };
+  const named = await findCountedTwice(count, reader, clock);
+  const names = Object.keys(written.lines);
+  if (names.some((name) => named.some((one) => one.startsWith(name)) && isOutdated(written, name))) return;
+
+  const stamp = { modified_datetime: workingTime(), processing_date: dateText(now) };
+  Object.assign(count.voucher_detail, { status: 'PROCESSED', ...stamp });
+  await save(count);
+  counts = counts.filter((one) => one !== written);
+  for (const name of names) {
+    const shelf = shelves[name];
+    const { step: at, quantity } = written.lines[name];
+    if (isOutdated(written, name)) continue;
+    const since = shelf.moves.filter((one) => one.step >= at);
+    const booked = since.reduce((sum, one) => sum + one.quantity, quantity);
+    if (booked !== shelf.booked)
+      shelf.found.push({
+        step,
+        day: written.day,
+        isOpening: written.isOpening,
+        quantity: booked - shelf.booked,
+      });
+    shelf.booked = booked;
+  }
+}
+
+const item = fc.constantFrom(...NAMES);
+const names = fc.subarray(NAMES, { minLength: 1 });
+const moment = fc.constantFrom<Moment[]>('now', 'now', 'start', 'end');
+const pick = fc.nat();
+const does = <Name extends string>(name: Name) => fc.constant(name);
+const action = fc.oneof(
+  fc.record({ does: does('wait'), hours: fc.integer({ min: 1, max: 9 }) }),
+  fc.record({ does: does('close the day') }),
+  fc.record({ does: does('move'), item, quantity: fc.integer({ min: -9, max: 9 }), isAhead: fc.boolean() }),
+  fc.record({ does: does('lose'), item, quantity: fc.integer({ min: 1, max: 3 }) }),
+  fc.record({ does: does('count'), names, moment }),
+  fc.record({ does: does('count again'), names, moment, pick }),
+  fc.record({ does: does('process'), pick }),
+);
+type Action = typeof action extends fc.Arbitrary<infer Value> ? Value : never;
+
+/** Where nobody can tell which count came first, equal sums decide: here none are equal by chance. */
+const distinct = (quantity: number) => quantity * 1000 + Math.sign(quantity) * step;
+
+async function act(one: Action): Promise<void> {
+  if (one.does === 'wait') now.setHours(now.getHours() + one.hours);
+  else if (one.does === 'close the day') closeDay();
+  else if (one.does === 'move') await move(one.item, distinct(one.quantity), one.isAhead);
+  else if (one.does === 'lose') shelves[one.item].quantity -= distinct(one.quantity);
+  else if (one.does === 'count') await write(one.names, one.moment);
+  else if (!counts.length) return;
+  else if (one.does === 'count again') await write(one.names, one.moment, counts[one.pick % counts.length]);
+  else await processCount(counts[one.pick % counts.length]);
+}
+
+async function take(one: Action): Promise<void> {
+  step++;
+  now.setMinutes(now.getMinutes() + 1);
+  for (const shelf of Object.values(shelves)) shelf.history[step] = shelf.quantity;
+  await act(one);
+  const all = Object.values(shelves);
+  const booked = await read(
+    ALL,
+    all.map((shelf) => shelf.id),
+  );
+  expect([...booked.values()]).toEqual(all.map((shelf) => shelf.booked));
+}
+
+it('books what lay there at the last count, and what has moved since', { timeout: 180_000 }, async () => {
+  await terminal.login('admin');
+  [{ outletunkid }] = await terminal.demo<{ outletunkid: string }[]>('table/outlet?outlettype=BOTH');
+  const stock = await data<{ items: InventoryItem[]; units: InventoryUnit[] }>(
+    'inv_item/getInventoryData',
+    {},
+  );
+  catalog = new ItemCatalog(stock.items, stock.units);
+  const actions = fc.array(action, { minLength: 20, maxLength: 60, size: 'max' });
+  const holds = fc.asyncProperty(actions, async (drawn) => {
+    await begin();
+    for (const one of drawn) await take(one);
+    // One more count says how it is, whatever was left open.
+    await take({ does: 'count', names: NAMES, moment: 'now' });
+    await take({ does: 'process', pick: counts.length - 1 });
+    for (const shelf of Object.values(shelves)) expect(shelf.booked).toBe(shelf.quantity);
+  });
+  await fc.assert(holds, { numRuns: 20, seed, endOnFailure: !process.env['SHRINK'] });
+});
