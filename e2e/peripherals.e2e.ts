@@ -10,23 +10,17 @@ import {
   tapItem,
 } from './order-steps.ts';
 import { expectTickets, tearOff } from './print-steps.ts';
-import { button, dismissAlert, expectFirstPage, field, setFirstPage, submitLogin } from './steps.ts';
+import { button, dismissAlert, expectFirstPage, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
+import { printForAll } from './till-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
 
 const RIBS = 'Barbecue ribs';
 
-/** A new device becomes a terminal of its own, without any printer. */
 async function openSettingsAs(page: Page, terminal: string): Promise<void> {
-  await submitLogin(page, 'manager');
-  await page.getByRole('button', { name: /^Outlet/ }).click();
-  await page.getByRole('option', { name: 'Kitchen' }).click();
-  await button(page, 'Get me in').click();
-  await field(page, 'Terminal name').fill(terminal);
-  await button(page, 'Save').click();
-  await expectFirstPage(page);
+  await signIn(page, 'manager', { outlet: 'Kitchen', newTerminal: terminal });
   await openFromMenu(page, 'Peripheral Settings');
 }
 
@@ -73,11 +67,7 @@ test('a till gets a kitchen printer, and a second terminal prints through it as 
   await dismissAlert(page, 'No terminal prints for this outlet');
   await expect(viaCloud).not.toBeChecked();
 
-  await button(till, 'Cloud Print Settings').click();
-  const outlet = till.getByRole('row', { name: /Kitchen/ });
-  await button(outlet, 'Configure').click();
-  await button(dialog(till), 'Yes').click();
-  await expect(outlet).toContainText('Counter');
+  await printForAll(till, 'Counter');
   await expect(viaCloud).toBeChecked();
   await expect(button(page, 'KOT Printer')).toHaveCount(0);
   await expect(page.locator('.footbar .cloudserver-active')).toBeVisible();

@@ -9,6 +9,8 @@ export interface SignInOptions {
   /** For users who have a choice, by a part of the name; when left out, the last one used or else the first. */
   outlet?: string;
   terminal?: string;
+  /** In a house with peripherals, a new device becomes a terminal of this name, without any printer. */
+  newTerminal?: string;
 }
 
 /** A start and a login are many steps, and the stories share one machine. */
@@ -43,15 +45,24 @@ export async function signIn(page: Page, user = 'manager', options: SignInOption
   await submitLogin(page, user, options.password);
   const shift = page.getByRole('button', { name: /^(Start\S* new\S* shift|Continue)\S*$/i });
   const enter = page.getByRole('button', { name: /^Get\S* me\S* in\S*$/ });
-  await expect(shift.or(enter).or(firstPage(page)).first()).toBeVisible();
+  const name = field(page, 'Terminal name');
+  const next = enter.or(name).or(firstPage(page));
+  await expect(shift.or(next).first()).toBeVisible();
   if (await shift.isVisible()) {
     await shift.click();
-    await expect(enter.or(firstPage(page)).first()).toBeVisible();
+    await expect(next.first()).toBeVisible();
   }
   if (await enter.isVisible()) {
     await choose(page, 'Outlet', options.outlet);
     await choose(page, 'Terminal', options.terminal);
     await enter.click();
+  }
+  if (options.newTerminal) {
+    await expect(name.or(firstPage(page)).first()).toBeVisible();
+    if (await name.isVisible()) {
+      await name.fill(options.newTerminal);
+      await button(page, 'Save').click();
+    }
   }
   await expectFirstPage(page);
 }

@@ -33,7 +33,8 @@ export class Kitchen implements Book {
   }
 
   /** What has come out and was not taken back is what stands on the orders and doesn't wait. */
-  async compare({ folios, office }: Round): Promise<string[]> {
+  async compare({ folios, office, waiters }: Round): Promise<string[]> {
+    for (const waiter of waiters) await waiter.printMissing();
     const waiting = await office.demo<{ foliounkid: string }[]>('table/market_order?status=Placed');
     const isAccepted = (folio: Folio) => waiting.every(({ foliounkid }) => foliounkid !== folio.foliounkid);
     const heard = new Map<string, Heard>();

@@ -10,6 +10,7 @@ import { furnish } from './house.ts';
 import { openToOutside } from './jobs/outside.ts';
 import type { StoredFolio } from './ledger.ts';
 import { readMenu } from './menu.ts';
+import { PrintTill } from './print-till.ts';
 import { Storeman } from './storeman.ts';
 import { Terminal } from './terminal.ts';
 import { type Evening, Waiter } from './waiter.ts';
@@ -20,8 +21,8 @@ const LONGEST_WORK_MS = 8000;
 const DELICATE_MS = 300;
 const PRINTING_MS = 2000;
 const COMPARE_EVERY = 10;
-/** A ticket's way from the save to the paper, also by way of a printer that is asked again. */
-const PAPER_MS = 30_000;
+/** A ticket's way from the save to the paper, also by way of a printer or a till that is asked again. */
+const PAPER_MS = 45_000;
 /** On a machine that is busy with other things. */
 const INSTALL_MS = 120_000;
 const FLOOR = '1';
@@ -41,6 +42,8 @@ export class Soak {
   private readonly books = new Books();
   private readonly tills: Till[];
   private readonly storeman: Storeman;
+  /** In every other house. */
+  private readonly printTill?: PrintTill;
   private house: object = {};
   private hasFailed = false;
 
@@ -50,8 +53,10 @@ export class Soak {
     const { books, counts } = this;
     const count = (event: string) => void (counts[event] = (counts[event] ?? 0) + 1);
     this.storeman = new Storeman(`${seed}-store`, office, books.stock, count);
+    if (new Dice(`${seed} printing`).oneIn(2)) this.printTill = new PrintTill(`${seed}-till`, office, count);
+    const evening = { sharedTables, office, books, printTill: this.printTill, count };
     this.tills = STAFF.slice(0, terminals).map(
-      (staff, index) => new Till(`${seed}-${index + 1}`, { ...staff, sharedTables, office, books, count }),
+      (staff, index) => new Till(`${seed}-${index + 1}`, { ...staff, ...evening }),
     );
   }
 
@@ -64,6 +69,7 @@ export class Soak {
     await this.books.stock.open(office);
     this.books.orders.menu = await readMenu(office);
     try {
+      await this.printTill?.open();
       // Storing a whole build is much work for a busy machine.
       for (const till of tills) await till.open();
       for (let done = 0; done < kills;) {
@@ -75,9 +81,11 @@ export class Soak {
             this.counts['kills'] = (this.counts['kills'] ?? 0) + 1;
           }
         });
+        const printing = this.printTill?.comeAndGo(`life ${next}`, Promise.allSettled(lives));
         await this.together([
           ...lives,
           this.storeman.work(`life ${next}`, Math.ceil((next - done) / tills.length)),
+          ...(printing ? [printing] : []),
         ]);
         await this.compare(`comparison after ${next}`);
         done = next;
@@ -87,7 +95,8 @@ export class Soak {
       await this.keepEvidence();
       throw fault;
     } finally {
-      await Promise.all([...tills, this.storeman].map((one) => one.close()));
+      const all = [...tills, this.storeman, this.printTill].filter((one) => !!one);
+      await Promise.all(all.map((one) => one.close()));
     }
   }
 
@@ -159,14 +168,18 @@ class Till {
 
   /** The first kill comes right after the login. Without its cache no browser could start offline. */
   async open(): Promise<void> {
-    const { office, user } = this.evening;
+    const { office, user, printTill } = this.evening;
     this.profile = await mkdtemp(join(tmpdir(), 'soak-'));
     await setFirstPage(office, user.login, FLOOR);
     await office.demo('table/user', { where: { username: user.login }, set: { operationbyshift: '1' } });
     await this.live('login', async ({ page }) => {
       await page.goto('/');
       await keptOffline(page, { timeout: INSTALL_MS });
-      await signIn(page, user.login, { outlet: 'Kitchen' });
+      await signIn(page, user.login, {
+        outlet: 'Kitchen',
+        newTerminal: `Phone of ${user.login}`,
+      });
+      await printTill?.serve(page);
     });
   }
 

@@ -5,11 +5,13 @@ import { panel, tapTable } from '../e2e/floor-steps.ts';
 import { answer, menuSide, orderSide, press } from '../e2e/order-steps.ts';
 import { button, field, signIn } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
+import { notPrinted, SERVER_AWAY } from '../e2e/till-steps.ts';
 import type { Books } from './books.ts';
 import type { Dice } from './dice.ts';
 import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
 import type { Items } from './ledger.ts';
+import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
 
 const PATIENCE_MS = 30_000;
@@ -36,6 +38,7 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   ['Nothing is due', 'Yes'],
   ['Pay with dishes on hold?', 'Pay'],
   ['voided or paid elsewhere', 'OK'],
+  [SERVER_AWAY, 'OK'],
 ];
 
 class Reloaded extends Error {}
@@ -49,6 +52,8 @@ export interface Evening {
   /** Only this terminal serves these. */
   readonly ownTables: readonly string[];
   readonly sharedTables: readonly string[];
+  /** Through which this terminal prints, if it has no printers of its own. */
+  readonly printTill?: PrintTill;
   online: boolean;
   /** Where it takes orders to take away, in place of the floor. */
   atCounter: boolean;
@@ -172,6 +177,17 @@ export class Waiter {
     await expect(status).toHaveAccessibleName(/Offline/);
     await this.setOnline(true);
     await expect(status).toHaveAccessibleName(/^Status: (Online|Own numbers)$/);
+  }
+
+  /** What the till wasn't there for. A terminal with printers of its own has nothing of the kind. */
+  async printMissing(): Promise<void> {
+    const notice = notPrinted(this.page);
+    if (!this.evening.printTill || !(await notice.isVisible())) return;
+    this.count('printed later');
+    // It may have heard from the till meanwhile.
+    await button(notice, 'Print')
+      .tap({ timeout: 3000 })
+      .catch(() => undefined);
   }
 
   async goToCounter(): Promise<void> {

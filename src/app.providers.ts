@@ -11,8 +11,7 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 import { AppErrorHandler } from './core/app-error-handler.ts';
 import { provideLater } from './core/later.ts';
 import { BusyScreen, UserMessages } from './core/ports.ts';
-import { PendingPostings } from './core/sync/pending-postings.ts';
-import { FiscalVouchers } from './core/sync/fiscal-vouchers.ts';
+import { OrderBooks } from './core/sync/order-books.ts';
 import { ItemDialogs } from './order/items/item-dialogs.ts';
 import {
   CardRefunds,
@@ -42,7 +41,7 @@ export const appProviders: (Provider | EnvironmentProviders)[] = [
   { provide: BusyScreen, useExisting: LoaderService },
   provideLater(ManagerCheck, async () => (await import('./services/session/auth.service.ts')).AuthService),
   provideLater(OrderPrinter, async () => (await import('./print/print.service.ts')).PrintService),
-  provideLater(PendingPostings, async () => (await import('./order/roads/hotel/hotel-step.ts')).HotelStep),
+  provideLater(OrderBooks, async () => (await import('./order/roads/outside-books.ts')).OutsideBooks),
   provideLater(
     RegroupEditors,
     async () => (await import('./pages/shared/division/regroup-dialogs.ts')).RegroupDialogs,
@@ -64,7 +63,6 @@ export const appProviders: (Provider | EnvironmentProviders)[] = [
     CardRefunds,
     async () => (await import('./services/settlement/payment-gateway.service.ts')).PaymentGatewayService,
   ),
-  provideLater(FiscalVouchers, async () => (await import('./order/roads/fiscal-step.ts')).FiscalStep),
   provideLater(
     FiscalPrinters,
     async () => (await import('./services/settlement/fiscal-printer.service.ts')).FiscalPrinterService,

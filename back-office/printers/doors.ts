@@ -1,6 +1,6 @@
 // The ways from a web page to a printer: the bridge, the print service and the ePOS address.
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { encodeDrawerPulse, encodeText } from '../../src/platform/printing/esc-pos.ts';
+import { encodeDrawerPulse, encodeRaster, encodeText } from '../../src/platform/printing/esc-pos.ts';
 import { showOnDisplay } from '../devices/displays.ts';
 import { linesOfMarkup } from './paper.ts';
 import { listenNear, type Printer, printers, sendTo, startPrinters } from './test-printers.ts';
@@ -97,11 +97,18 @@ async function serviceJob({ pathname }: URL, body: Buffer): Promise<Answer> {
   return [status === 204 ? 200 : status];
 }
 
+const EPOS_PICTURE = /<image width="(\d+)" height="(\d+)"[^>]*>([^<]*)<\/image>/;
+
 /** The first test printer also speaks ePOS, at the back office's own address. */
 async function epos(body: Buffer): Promise<Answer> {
+  const content = body.toString();
+  const [, width, height, dots] = EPOS_PICTURE.exec(content) ?? [];
+  const bytes = dots
+    ? encodeRaster({ width: Number(width), height: Number(height), dots: Buffer.from(dots, 'base64') })
+    : encodeText([linesOfMarkup(content)]);
   const status = await pass(
     printers.find(({ state }) => state),
-    encodeText([linesOfMarkup(body.toString())]),
+    bytes,
   );
   return [200, `<response success="${status === 204}" code="${status === 204 ? '' : 'EX_TIMEOUT'}"/>`];
 }

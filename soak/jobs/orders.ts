@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { panel, tapTable } from '../../e2e/floor-steps.ts';
 import { answer, menuSide, press, strip } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
+import { notPrinted } from '../../e2e/till-steps.ts';
 import type { Job } from '../job.ts';
 import type { Waiter } from '../waiter.ts';
 import { orderDish } from './lines.ts';
@@ -63,6 +64,13 @@ async function save(waiter: Waiter): Promise<void> {
 export const orders: Job[] = [
   { name: 'serve a table', at: 'floor', weight: 12, do: serveTable },
   { name: 'go to the counter', at: 'floor', weight: 1, do: (waiter) => waiter.goToCounter() },
+  {
+    name: 'print what is missing',
+    at: 'floor',
+    weight: 6,
+    fits: ({ page, evening }) => !!evening.printTill && notPrinted(page).isVisible(),
+    do: (waiter) => waiter.printMissing(),
+  },
   { name: 'take an order', at: 'counter', weight: 3, do: takeOrder },
   { name: 'recall an order to take away', at: 'counter', weight: 2, do: recallTakeAway },
   { name: 'leave the counter', at: 'counter', weight: 1, do: (waiter) => waiter.goToFloor() },

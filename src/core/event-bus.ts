@@ -20,7 +20,7 @@ export interface AppEvents {
   'app:user-notification': (string | number)[];
   'app:manageInAppBrowser': { action: 'open' | 'close'; url?: string };
   /** A print job for the outlet's print server, its result, and the request to check that server. */
-  'cloudprint:cloudprint-data': object;
+  'cloudprint:cloudprint-data': object & { waitUntil(sent: Promise<boolean>): void };
   'cloudprint:cloudprint-response': object;
   'cloudprint:cloudprint-status': { waitUntil(decision: Promise<unknown>): void } | undefined;
   /** Whether this terminal prints through the outlet's print server, that server's state, or its name. */

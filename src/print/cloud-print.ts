@@ -3,7 +3,7 @@ import { Common } from '../core/common.ts';
 import { printsViaCloud } from '../core/device/prints-via-cloud.ts';
 import { EventBus } from '../core/event-bus.ts';
 import { StorageService } from '../core/records/storage.service.ts';
-import { isOn, sameId } from '../core/records/values.ts';
+import { type Id, isOn, sameId } from '../core/records/values.ts';
 import { text } from '../core/texts/text.ts';
 import { within } from '../platform/printing/within.ts';
 import type { BillKind } from './bill-kind.ts';
@@ -12,10 +12,21 @@ import type { PrintedOrder } from './engine/print-records.ts';
 import type { Asker } from './engine/routing.ts';
 import { PrintMessages } from './print-messages.ts';
 
+declare module '../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** The outlet's print server, once it has said of a job that it has it. */
+    answeringPrintServer: Id;
+  }
+}
+
 const FIRST_WAIT_MS = 800;
 const LONGEST_WAIT_MS = 5000;
 /** A decision that has told the user so itself. */
 const NOT_ACTIVE = 'not active';
+/** Begins what a print server says of a job that it has. The job's mark follows. */
+const TAKEN = 'taken:';
+const ANSWER_WAIT_MS = 6000;
+const MISSED_AFTER_MS = 60_000;
 
 export interface OrderPrint {
   type: 'kot' | 'captain' | 'guestCheck' | 'printReceipt' | 'checkers' | 'label';
@@ -28,8 +39,8 @@ export interface OrderPrint {
   countsAs?: BillKind;
 }
 
-/** A print that one terminal hands to the outlet's print server. */
-export type HandedPrint = { type: 'miniReport'; printData: string } | OrderPrint;
+/** A print that one terminal hands to the outlet's print server. By its mark both know it again. */
+export type HandedPrint = ({ type: 'miniReport'; printData: string } | OrderPrint) & { mark?: string };
 
 /** "dropped": the user has been told. "later": nobody is signed in at a terminal. */
 export type PrintPlace = 'here' | 'handed over' | 'dropped' | 'later';
@@ -42,15 +53,33 @@ export class CloudPrint {
   private readonly messages = inject(PrintMessages);
   private readonly life = inject(DestroyRef);
   private readonly common = new Common();
+  /** Jobs on their way, by their marks. */
+  private readonly untaken = new Map<string, () => void>();
+  /** Since when the print server has been there and left jobs without an answer. */
+  private silentSince?: number;
+
+  constructor() {
+    const forget = () => (this.silentSince = undefined);
+    this.eventListener.subscribe('cloudprint:update-cloudprint-name', forget, this.life);
+  }
 
   /**
    * The outlet has a print server, and this terminal doesn't print through it. One that was set up after the server
    * starts so.
    */
   get isSwitchedOff(): boolean {
+    return !!this.server && !printsViaCloud(this.storage);
+  }
+
+  /** Another terminal that prints for the outlet. */
+  private get server(): Id | undefined {
     const { terminalunkid, cloudserver_terminalunkid: server } = this.storage.read('selectedTerminal') ?? {};
-    const hasServer = this.common.isPeripheralMode() && !!server && !sameId(server, terminalunkid);
-    return hasServer && !printsViaCloud(this.storage);
+    return this.common.isPeripheralMode() && server && !sameId(server, terminalunkid) ? server : undefined;
+  }
+
+  /** Until the terminal is chosen, its printers aren't known either. */
+  get isSignedOut(): boolean {
+    return this.life.destroyed || !this.storage.read('islogin');
   }
 
   /** Starts the decision, waits for it, and hands the job over if that is what it says. */
@@ -63,15 +92,16 @@ export class CloudPrint {
     const decided = Promise.allSettled(decisions);
     await delay(FIRST_WAIT_MS);
     const results = await within(LONGEST_WAIT_MS, decided);
-    // Until the terminal is chosen, its printers aren't known either.
-    if (this.life.destroyed || !this.storage.read('islogin')) return 'later';
+    if (this.isSignedOut) return 'later';
 
-    const status: string | number | boolean = this.storage.get('cloudPrintStatus');
+    // The first decision of a session may be late or fail, and a terminal without printers has no other place.
+    const status: string | number | boolean =
+      this.storage.read('cloudPrintStatus') ?? (!!this.server && printsViaCloud(this.storage));
     if (!status || (status as string) === '0') return 'here';
     // A job that came from another terminal isn't passed on: it could go round for ever.
     if (isOn(status) && !sender) {
-      this.eventListener.publish('cloudprint:cloudprint-data', job);
-      return 'handed over';
+      if (await this.handOver(job)) return 'handed over';
+      if (this.isSignedOut) return 'later';
     }
     const isTold = results?.some((one) => one.status === 'fulfilled' && one.value === NOT_ACTIVE);
     if (sender || !isTold)
@@ -81,5 +111,47 @@ export class CloudPrint {
         text('front_common.lbl_warning'),
       );
     return 'dropped';
+  }
+
+  /** Tells the terminal that has handed over a job that it is here. */
+  confirm(sender: string, mark: string): void {
+    this.eventListener.publish('cloudprint:cloudprint-response', { sender, message: TAKEN + mark });
+  }
+
+  /** The mark of the job that the print server has, if that is what the message says. */
+  readConfirmation(message: string): string | undefined {
+    if (!message.startsWith(TAKEN)) return undefined;
+    const mark = message.slice(TAKEN.length);
+    this.silentSince = undefined;
+    if (this.server) this.storage.add('answeringPrintServer', this.server);
+    this.untaken.get(mark)?.();
+    return mark;
+  }
+
+  /**
+   * Whether the print server has the job. Older builds don't say so, and not every back office passes it on: of a
+   * server that has never answered, it must do that the job was sent.
+   */
+  private async handOver(job: HandedPrint): Promise<boolean> {
+    const { mark = '' } = job;
+    const sending: Promise<boolean>[] = [];
+    const taken = new Promise<true>((resolve) => this.untaken.set(mark, () => resolve(true)));
+    this.eventListener.publish('cloudprint:cloudprint-data', {
+      ...job,
+      waitUntil: (sent) => void sending.push(sent),
+    });
+    const isSent = !(await Promise.all(sending)).includes(false);
+    const answering = this.storage.read('answeringPrintServer');
+    const answers = !!answering && sameId(answering, this.server);
+    const isTaken = isSent && (!answers || !!(await within(ANSWER_WAIT_MS, taken)));
+    this.untaken.delete(mark);
+    if (isSent && !isTaken) this.noteSilence();
+    return isTaken;
+  }
+
+  /** A terminal that has gone is missed within a minute. One that stays, and no longer answers, has an older build now. */
+  private noteSilence(): void {
+    this.silentSince ??= Date.now();
+    if (Date.now() - this.silentSince > MISSED_AFTER_MS) this.storage.remove('answeringPrintServer');
   }
 }

@@ -1,10 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../core/common.ts';
+import { randomUuid } from '../core/identifiers.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { claimTab, THIS_TAB } from '../core/this-tab.ts';
 import { isLive } from '../order/engine/line-facts.ts';
 import type { BillKind } from './bill-kind.ts';
 import type { OrderPrint } from './cloud-print.ts';
+import { delay } from './delay.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import type { Outcome } from './outcome.ts';
 
@@ -33,6 +35,7 @@ export interface JournalEntry {
   failed?: boolean;
 }
 
+const LOOK_AGAIN_MS = 100;
 const REMEMBERED = 90;
 const MOST_WAITING = 60;
 /** After so long, the kitchen may have heard of it some other way, so that nothing prints without a question. */
@@ -51,17 +54,18 @@ export class PrintJournal {
 
   /** Nothing while the very same news is on its way. */
   note(job: OrderPrint): JournalEntry | undefined {
-    const mark = markOf(job) ?? String(this.common.getHashCode());
-    const earlier = this.entries.find((entry) => entry.mark === mark);
+    const mark = markOf(job);
+    const earlier = mark ? this.entries.find((entry) => entry.mark === mark) : undefined;
     // The same items may well be moved to the same table twice.
     const isRepeat = !!earlier && !earlier.job && !job.printData.guestdata.transferMessage;
-    const owed = this.findOwed(billOf(job));
+    const owed = job.countsAs && this.findMissingBill(billOf(job));
     if (owed) this.write(this.without(owed));
     return this.begin({
       got: (earlier ?? owed)?.got,
       isRepeat,
-      counted: !!owed,
-      mark,
+      counted: owed?.counted,
+      // The print server may have got the one that failed.
+      mark: mark ?? (owed?.job && owed.mark) ?? randomUuid(),
       at: Date.now(),
       job,
       outlet: this.common.getOutletID(),
@@ -70,7 +74,7 @@ export class PrintJournal {
 
   /** Whether a bill of the order has been counted and never came out, so that the next one is no copy. */
   owesBill(kind: BillKind, order: string): boolean {
-    return !!this.findOwed(billMark(kind, order));
+    return !!this.findMissingBill(billMark(kind, order))?.counted;
   }
 
   /** Notes how far it has come. */
@@ -96,25 +100,39 @@ export class PrintJournal {
     return this.storage.flush();
   }
 
+  /** Resolves when it is on the disk. */
+  saved(): Promise<void> {
+    return this.storage.flush();
+  }
+
+  /** Resolves when nothing is on its way any more, or after `ms`. */
+  async atRest(ms: number): Promise<void> {
+    for (const end = Date.now() + ms; this.underWay.size && Date.now() < end;) await delay(LOOK_AGAIN_MS);
+  }
+
   /** The print waits for the next session. */
   leave({ mark }: JournalEntry): void {
     this.underWay.delete(mark);
   }
 
-  /** With `failed` the user is asked. Without, only a mark is kept: of news, and of a bill that is still owed. */
+  /**
+   * For what is printed, in the hands of a device that has said so, or not needed. All else has `failed`, and the user
+   * is asked. Only a mark is kept: of news, and of a bill that is still owed.
+   */
   end(entry: JournalEntry, failed = false): void {
     const { mark, at, counted, got } = entry;
+    const job = entry.job!;
     this.underWay.delete(mark);
     if (failed) return void this.keep({ ...entry, failed });
     const others = this.without(entry);
-    if (markOf(entry.job!)) this.write([...others, { mark, at }]);
-    else if (counted && !hasComeOut(entry))
-      this.write([...others, { mark: billOf(entry.job!), at, counted, got }]);
+    if (counted && !hasComeOut(entry)) this.write([...others, { mark: billOf(job), at, counted, got }]);
+    else if (markOf(job)) this.write([...others, { mark, at }]);
     else this.write(others);
+    if (job.isReprint && hasComeOut(entry)) this.endFailed(job);
   }
 
   /** Somebody has had tickets printed anew: what has failed of the same dishes is no longer missing. */
-  endFailed({ type, printOnCaptainPrinter, printData: { guestdata, orderdata } }: OrderPrint): void {
+  private endFailed({ type, printOnCaptainPrinter, printData: { guestdata, orderdata } }: OrderPrint): void {
     const heard = new Set(orderdata.map((line) => line.hash_code));
     for (const entry of this.leftOver) {
       const { type: failedType, printData } = entry.job!;
@@ -143,10 +161,10 @@ export class PrintJournal {
       .map((entry) => ({ ...entry, failed: !!entry.failed || isOld(entry) }));
   }
 
-  private findOwed(bill: string): JournalEntry | undefined {
+  private findMissingBill(bill: string): JournalEntry | undefined {
     return this.entries.find(
       (entry) =>
-        entry.counted &&
+        (entry.counted || entry.failed) &&
         !this.underWay.has(entry.mark) &&
         (entry.job ? billOf(entry.job) : entry.mark) === bill &&
         !hasComeOut(entry),
@@ -181,8 +199,9 @@ const billMark = (kind: BillKind | undefined, order: string): string => `${kind}
 const billOf = ({ countsAs, printData }: OrderPrint): string =>
   billMark(countsAs, printData.guestdata.guestunkid);
 
-/** Only news has one: whoever asks for a copy twice gets two. */
+/** Only news has one: whoever asks for a copy twice gets two. Another terminal may send the very same job again. */
 function markOf({ type, isReprint, printData }: OrderPrint): string | undefined {
+  if (printData.senderMark) return printData.senderMark;
   if (isReprint || type === 'guestCheck' || type === 'printReceipt') return undefined;
   return `${type} ${contentMark(printData)}`;
 }

@@ -18,6 +18,7 @@ import {
   type RenderedJob,
   templateIdOf,
 } from './engine/routing.ts';
+import { PICTURE } from './engine/tag-values.ts';
 import type { PrintTemplate, Rendering } from './engine/template.ts';
 import { PrintTemplateEngine } from './engine/template-engine.ts';
 import { PrintMessages } from './print-messages.ts';
@@ -111,10 +112,13 @@ export class PrintRenderer {
   }
 }
 
-/** Whether a printer of text would print question marks. ePOS printers have their own letters. */
+/** Whether a printer of text would print question marks, or no code. ePOS printers have their own letters. */
 function isBeyond(device: PrintDevice, rendering: Rendering): boolean {
-  const writesHere = printsText(device) && device.connectiontype !== 'ETHERNET';
-  return writesHere && ![rendering].flat(2).every(canWrite);
+  if (!printsText(device)) return false;
+  const lines = [rendering].flat(2);
+  return device.connectiontype === 'ETHERNET'
+    ? lines.some((line) => line.includes(PICTURE))
+    : !lines.every(canWrite);
 }
 
 function cleaned(rendering: Rendering): Rendering {

@@ -10,6 +10,7 @@ import { closeTill, requestsTo, Till } from '../testing/till.ts';
 import { AlertService } from '../ui/alert/alert.service.ts';
 import { Notices } from '../ui/alert/notices.ts';
 import { ManagerGate } from '../ui/manager/manager-gate.ts';
+import type { HandedPrint } from './cloud-print.ts';
 import { CustomBillService } from './custom-bill.service.ts';
 import { layoutText, row } from './engine/layouts.ts';
 import { PrintService } from './print.service.ts';
@@ -152,6 +153,92 @@ it('hands a job over when a slow decision says so, tells of one that is dropped,
   ]);
 });
 
+describe('without printers, through the print server', () => {
+  let handed: HandedPrint[];
+  let isConnected: boolean;
+  let answers: boolean;
+  const notPrinted = page.getByText('Not printed');
+  const answer = ({ mark }: HandedPrint) => service.hearsOfOwnJob(`taken:${mark!}`);
+
+  beforeEach(() => {
+    [handed, isConnected, answers] = [[], true, false];
+    till.storage.addAll({
+      peripheralEnable: 1,
+      selectedTerminal: { ...till.storage.read('selectedTerminal')!, cloudserver_terminalunkid: '99' },
+      appSetting: { ...till.storage.read('appSetting')!, print_via_cloudserver: 1 },
+    });
+    TestBed.inject(EventBus).subscribe('cloudprint:cloudprint-data', (job) => {
+      handed.push(job as unknown as HandedPrint);
+      job.waitUntil(Promise.resolve(isConnected));
+      if (answers) answer(handed.at(-1)!);
+    });
+  });
+
+  it('hands a job over before anything is decided, and lists one that was not sent until it is printed anew', async () => {
+    isConnected = false;
+    await service.printKot(order, false, true);
+    await expect.element(notPrinted).toBeVisible();
+    isConnected = true;
+    await service.printKot(order, true);
+    await expect.element(notPrinted).not.toBeInTheDocument();
+
+    isConnected = false;
+    await service.printGuestCheck(order);
+    await expect.element(notPrinted).toBeVisible();
+    isConnected = true;
+    await service.printGuestCheck(order);
+    await expect.element(notPrinted).not.toBeInTheDocument();
+    const [, , failed, again] = handed;
+    expect(again.mark).toBe(failed.mark);
+  });
+
+  it('waits for the answer of a server that has given one, until that seems to have an older build', async () => {
+    const printMore = () => service.printKot(till.addLine(order), false, true);
+    await printMore();
+    answers = true;
+    await printMore();
+    await expect.element(notPrinted).not.toBeInTheDocument();
+
+    answers = false;
+    await printMore();
+    await expect.element(notPrinted).toBeVisible();
+    answer(handed.at(-1)!);
+    await expect.element(notPrinted).not.toBeInTheDocument();
+
+    await printMore();
+    const now = Date.now();
+    vi.spyOn(Date, 'now').mockImplementation(() => now + 61_000);
+    await printMore();
+    await button('Not needed').click();
+    await printMore();
+    await expect.element(notPrinted).not.toBeInTheDocument();
+  });
+});
+
+it('tells a sender that it has a job once that is on the disk, and marks what comes a second time', async () => {
+  attach({ ...BILLS, ...KITCHEN });
+  const replies: object[] = [];
+  TestBed.inject(EventBus).subscribe('cloudprint:cloudprint-response', (reply) => replies.push(reply));
+  let written!: () => void;
+  vi.spyOn(till.storage, 'flush').mockReturnValueOnce(new Promise((resolve) => (written = resolve)));
+  const job = { type: 'printReceipt', printData: order, mark: 'M1' } as const;
+  const received = service.printReceived(job, 'T2');
+  await pause(300);
+  expect(replies).toEqual([]);
+  expect(till.storage.read('printJournal')).toMatchObject([{ mark: 'M1' }]);
+  written();
+  await received;
+  const receipt = expect.stringMatching(/^Kitchen: Receipt 1/) as string;
+  await expect.poll(printed).toEqual([receipt]);
+  // Its printer has the end of it, too.
+  await expect
+    .poll(() => till.storage.read('printJournal'))
+    .toEqual([{ mark: 'M1', at: expect.any(Number) as number }]);
+  await service.printReceived(job, 'T2');
+  await expect.poll(printed).toEqual([receipt, expect.stringMatching(/^Kitchen: Re-print Receipt 1/)]);
+  expect(replies).toEqual([1, 2].map(() => ({ sender: 'T2', message: 'taken:M1' })));
+});
+
 it('prints the bill that the switches ask for, and a copy only with the right or a manager', async () => {
   attach({ ...BILLS, ...KITCHEN });
   order = await till.save(order);
@@ -229,7 +316,7 @@ describe('what has not come out', () => {
     // The next user has given the password, but not yet chosen a terminal.
     till.storage.add('islogin', false);
     await button('Print').click();
-    await shown('after the next login');
+    await expect.element(page.getByText(/after the next login/)).toBeVisible();
     expect(await printed()).toEqual([]);
 
     // This one has no printer in the kitchen.

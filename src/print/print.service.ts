@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Common, type PrintMoments } from '../core/common.ts';
-import { text } from '../core/texts/text.ts';
+import { randomUuid } from '../core/identifiers.ts';
 import { BILL_COUNTERS, type BillKind, billKindOf, countedAs } from './bill-kind.ts';
 import { num } from '../order/engine/amounts.ts';
 import { orderName } from '../order/engine/order-name.ts';
@@ -32,6 +32,8 @@ const AS_COPY = { isReprint: true, printOnCaptainPrinter: false };
 /** A page that is being left fails its requests, and nobody reads the notice. */
 const FAILURE_SEEN_MS = 3000;
 
+/** Among the devices that have got a print. */
+const PRINT_SERVER = 'print server';
 const NO_REPORT_DEVICE = 'No device has been configure in terminal to print report.';
 
 /** Prints work on a copy of their own: they wait for a moment, and the caller's order goes on changing. */
@@ -100,7 +102,7 @@ export class PrintService {
   /** Prints what a reload or a crash has kept from its printers, and asks about what had failed before. */
   async resume(): Promise<void> {
     await this.journal.inherit();
-    this.bringAgain(this.journal.leftOver.filter((entry) => !entry.failed));
+    if (!this.cloudPrint.isSignedOut) this.bringAgain(this.journal.leftOver.filter((entry) => !entry.failed));
     this.askAboutFailures();
   }
 
@@ -130,7 +132,8 @@ export class PrintService {
    * false when none did, nothing when the print server is off.
    */
   async printMiniReport(html: string, sender = ''): Promise<boolean | undefined> {
-    const place = await this.cloudPrint.route({ type: 'miniReport', printData: html }, { sender });
+    const job = { type: 'miniReport', printData: html, mark: randomUuid() } as const;
+    const place = await this.cloudPrint.route(job, { sender });
     if (place !== 'here') return place === 'handed over' || undefined;
     const results = this.transports.sendMiniReport(this.getDevices('MINIREPORT'), html, sender);
     if (!results.length) this.messages.warn(NO_REPORT_DEVICE, { sender }, 'Alert');
@@ -140,13 +143,31 @@ export class PrintService {
     });
   }
 
-  /** A job that another terminal has handed to this one. */
+  /** A job that another terminal has handed to this one, and may forget once it is on this one's disk. */
   async printReceived(job: HandedPrint & { printedby?: string }, sender: string): Promise<void> {
+    const printing = this.printFor(job, sender);
+    const { mark } = job;
+    const confirmed = mark && this.journal.saved().then(() => this.cloudPrint.confirm(sender, mark));
+    await Promise.all([printing, confirmed]);
+  }
+
+  /** False for any message but the print server's word that it has a job of this terminal. */
+  hearsOfOwnJob(message: string): boolean {
+    const mark = this.cloudPrint.readConfirmation(message);
+    if (mark === undefined) return false;
+    // The answer may come when the user is being asked already.
+    const late = this.journal.leftOver.find((entry) => entry.mark === mark);
+    if (late) this.entrust(late, copyOf(late.job!.printData));
+    return true;
+  }
+
+  private async printFor(job: HandedPrint & { printedby?: string }, sender: string): Promise<void> {
     if (job.type === 'miniReport') return void (await this.printMiniReport(String(job.printData), sender));
     const order = {
       ...job.printData,
       guestdata: { ...job.printData.guestdata, printedby: job.printedby },
       sender,
+      senderMark: job.mark,
     };
     if (job.type === 'guestCheck') await this.printGuestCheck(order);
     if (job.type === 'printReceipt') await this.printReceipt(order);
@@ -237,22 +258,28 @@ export class PrintService {
     const targets = this.targetsOf(job).filter(({ key }) => entry.got?.[key] !== 'printed');
     this.transports.warmUp(targets.map(({ device }) => device));
 
-    // The other terminal counts its bill itself.
-    const handed = { ...job, printData: { ...order, guestdata: { ...order.guestdata } } };
-    const place = await this.cloudPrint.route(
-      entry.isRepeat ? { ...handed, ...AS_COPY } : handed,
-      askerOf(order),
-    );
+    const handed = { ...job, mark: entry.mark, ...(entry.isRepeat && AS_COPY) };
+    const place = await this.cloudPrint.route(handed, askerOf(order));
     if (place === 'later') return void this.putOff(entry);
-    if (place === 'dropped') return void this.fail(entry);
-    if (countsAs && !entry.counted) this.followUps.countPrint(order, countsAs, place === 'here');
+    if (place === 'dropped') return void this.end(entry, true);
+    if (place === 'handed over') return this.entrust(entry, order);
+    this.count(entry, order, true);
     // Each template shows the counter of its own kind.
     if (type === 'printReceipt' && countsAs)
       order.guestdata.receipt_print_counter = order.guestdata[BILL_COUNTERS[countsAs]];
-    if (place === 'here')
-      void this.deliver(this.journal.keep({ ...entry, job, counted: !!countsAs }), targets);
-    else this.journal.end(entry);
+    void this.deliver(this.journal.keep({ ...entry, job, counted: !!countsAs }), targets);
     return order.guestdata;
+  }
+
+  /** The outlet's print server has it, and answers for it from now on. */
+  private entrust(entry: JournalEntry, order: PrintedOrder): PrintedOrder['guestdata'] {
+    this.count(entry, order, false);
+    this.end({ ...entry, got: { ...entry.got, [PRINT_SERVER]: 'printed' } });
+    return order.guestdata;
+  }
+
+  private count({ job, counted }: JournalEntry, order: PrintedOrder, printsHere: boolean): void {
+    if (job!.countsAs && !counted) this.followUps.countPrint(order, job!.countsAs, printsHere);
   }
 
   private async deliver(entry: JournalEntry, targets: Target[]): Promise<void> {
@@ -266,10 +293,10 @@ export class PrintService {
     // What other terminals' printers have failed to print stays listed here.
     if (!rendered.length && isIncomplete(entry)) {
       this.messages.noPrinter([orderName(order.guestdata)], askerOf(order));
-      return this.fail(entry);
+      return this.end(entry, true);
     }
     const jobs = rendered.filter((job) => !isMessage(job));
-    if (!entry.got && this.missingPrints.tell(entry.job!, targets, jobs)) return this.fail(entry);
+    if (!entry.got && this.missingPrints.tell(entry.job!, targets, jobs)) return this.end(entry, true);
     if (type === 'printReceipt') this.followUps.sendMessages(order, rendered.filter(isMessage));
     // The guest has it.
     for (const { key } of rendered.filter(isMessage)) void this.journal.mark(entry, key, 'printed');
@@ -281,25 +308,19 @@ export class PrintService {
         return outcome;
       }),
     );
-    if (outcomes.every((outcome) => outcome === 'printed')) {
-      this.journal.end(entry);
-      if (isReprint && jobs.length) this.journal.endFailed(entry.job!);
-      return this.askAboutFailures();
-    }
-    await delay(FAILURE_SEEN_MS);
-    this.fail(entry);
+    const isPrinted = outcomes.every((outcome) => outcome === 'printed');
+    if (!isPrinted) await delay(FAILURE_SEEN_MS);
+    this.end(entry, !isPrinted);
   }
 
   /** Somebody has logged out, or wants it printed while nobody is signed in. */
   private putOff(entry: JournalEntry): void {
     this.journal.leave(entry);
-    this.messages.notify(
-      `${orderName(entry.job!.printData.guestdata)}: ${text('order.lbl_prints_after_login')}`,
-    );
+    this.askAboutFailures();
   }
 
-  private fail(entry: JournalEntry): void {
-    this.journal.end(entry, true);
+  private end(entry: JournalEntry, failed = false): void {
+    this.journal.end(entry, failed);
     this.askAboutFailures();
   }
 

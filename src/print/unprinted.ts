@@ -1,48 +1,76 @@
 import { inject, Injectable } from '@angular/core';
 import type { ToastOptions } from '@ionic/angular';
+import { StorageService } from '../core/records/storage.service.ts';
 import { text } from '../core/texts/text.ts';
 import { orderName } from '../order/engine/order-name.ts';
 import { type Notice, Notices } from '../ui/alert/notices.ts';
 import { type JournalEntry, PrintJournal } from './print-journal.ts';
 
-/** The one notice of the orders that have not printed. It stays until it is answered, also after a reload. */
+type Print = (entries: JournalEntry[]) => void;
+
+/**
+ * The notices of the orders that have not printed. One stays until it is answered, also after a reload; the other, of
+ * what prints by itself after the next login, until then.
+ */
 @Injectable({ providedIn: 'root' })
 export class Unprinted {
   private readonly notices = inject(Notices);
   private readonly journal = inject(PrintJournal);
-  private notice?: Notice;
-  private words = '';
+  private readonly storage = inject(StorageService);
+  private readonly shown = new Map<string, { words: string; notice?: Notice }>();
 
-  /** Lists what has failed by now in this outlet, in the user's language. `print` gets all of it, if that is wanted. */
-  show(print: (entries: JournalEntry[]) => void): void {
-    const options = this.describe(print);
-    const words = JSON.stringify(options) ?? '';
-    if (words === this.words) return;
-    this.words = words;
-    void this.notice?.dismiss();
-    this.notice = options && this.notices.createStaying(options, false);
-    void this.notice?.present();
+  /** Lists what is missing by now in this outlet, in the user's language. `print` gets what has failed, if that is wanted. */
+  show(print: Print): void {
+    this.renew('failed', this.describeFailed(print));
+    this.renew('put off', this.describePutOff());
   }
 
-  private describe(print: (entries: JournalEntry[]) => void): ToastOptions | undefined {
-    const orders = new Set(this.failed.map(({ job }) => orderName(job!.printData.guestdata)));
-    if (!orders.size) return undefined;
-    const answer = (act: (entries: JournalEntry[]) => void) => () => {
+  private renew(kind: string, options?: ToastOptions): void {
+    const words = JSON.stringify(options) ?? '';
+    const before = this.shown.get(kind);
+    if (words === (before?.words ?? '')) return;
+    void before?.notice?.dismiss();
+    const notice = options && this.notices.createStaying(options, false);
+    this.shown.set(kind, { words, notice });
+    void notice?.present();
+  }
+
+  private describeFailed(print: Print): ToastOptions | undefined {
+    const message = namesOf(this.failed);
+    if (!message) return undefined;
+    const answer = (act: Print) => () => {
       act(this.failed);
       this.show(print);
     };
     const drop = (entries: JournalEntry[]) => entries.forEach((entry) => this.journal.end(entry));
+    // It is wanted now, however old it is.
+    const printNow = (entries: JournalEntry[]) =>
+      print(entries.map((entry) => ({ ...entry, at: Date.now() })));
     return {
       header: text('order.lbl_not_printed'),
-      message: [...orders].join(', '),
+      message,
       buttons: [
         { text: text('order.lbl_print_not_needed'), handler: answer(drop) },
-        { text: text('order.lbl_print_now'), handler: answer(print) },
+        { text: text('order.lbl_print_now'), handler: answer(printNow) },
       ],
     };
+  }
+
+  private describePutOff(): ToastOptions | undefined {
+    if (this.storage.read('islogin')) return undefined;
+    const orders = namesOf(this.journal.leftOver.filter((entry) => !entry.failed));
+    return orders
+      ? {
+          header: text('order.lbl_not_printed'),
+          message: `${orders}: ${text('order.lbl_prints_after_login')}`,
+        }
+      : undefined;
   }
 
   private get failed(): JournalEntry[] {
     return this.journal.leftOver.filter((entry) => entry.failed);
   }
 }
+
+const namesOf = (entries: JournalEntry[]): string =>
+  [...new Set(entries.map(({ job }) => orderName(job!.printData.guestdata)))].join(', ');

@@ -6,6 +6,7 @@ import {
   type DeviceForm,
   deviceOf,
   formOf,
+  methodsOf,
   problemsOf,
   templatesFor,
 } from './device-form.rules.ts';
@@ -51,6 +52,21 @@ it.each<[string, string, MethodValues, Partial<DeviceForm>, string[]]>([
   ['MINIREPORT', 'digital_receipt', { send_via: 'sms', 'sms.provider': '1' }, {}, ['sms.template']],
 ])('%s by %s with %o %o lacks %o', (kind, method, values, more, marked) => {
   expect(Object.keys(problemsOf(kind, filled(method, values, more)))).toEqual(marked);
+});
+
+it.each([
+  ['CASHDRAWER', undefined, 'VELTRASERVICE'],
+  ['CASHDRAWER', 'NATIVEPRINTING', 'VELTRASERVICE,NATIVEPRINTING'],
+  ['KOTPRINTER', 'NETWORKPRINTING', 'NATIVEPRINTING,NETWORKPRINTING'],
+  ['KOTPRINTER', 'NATIVEPRINTING', 'NATIVEPRINTING'],
+])('on a desktop, a %s by %s can be connected by %s', (kind, connectiontype, offered) => {
+  const entry = PrinterCatalog.printerList.find(({ type }) => type === kind)!;
+  const stored = connectiontype ? { devicetype: kind, connectiontype } : undefined;
+  expect(
+    methodsOf(entry, 'electron', stored)
+      .map(({ type }) => type)
+      .join(),
+  ).toBe(offered);
 });
 
 it.each([

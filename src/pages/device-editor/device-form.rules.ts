@@ -1,5 +1,6 @@
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import type { TextKey } from '../../core/texts/text.ts';
+import type { PlatformType } from '../../platform/app-platform.ts';
 import {
   allTemplateSame,
   settingOf,
@@ -11,6 +12,8 @@ import type { PrintTemplateOption } from '../../services/peripherals/peripheral.
 import {
   hasVirtualDevice,
   type KindEntry,
+  type MethodEntry,
+  methodsFor,
   PrinterCatalog,
 } from '../../services/peripherals/printer-catalog.ts';
 import { METHOD_FORMS, type MethodField, type MethodValues, readField, recordOf } from './method-forms.ts';
@@ -43,6 +46,19 @@ const METHOD_FIELDS = new Set(
 
 export const ipv4Validator = (text: string): boolean =>
   /^\d{1,3}(\.\d{1,3}){3}$/.test(text) && text.split('.').every((part) => Number(part) <= 255);
+
+/** What this terminal offers, and what a stored device has: another one or the back office may have set it up. */
+export function methodsOf(
+  { type }: KindEntry,
+  platform: PlatformType,
+  stored?: PeripheralDevice,
+): MethodEntry[] {
+  const offered = methodsFor(type, platform);
+  const own = PrinterCatalog.printerTypeList.find(
+    (method) => method.type === stored?.['connectiontype'] && METHOD_FORMS[method.id],
+  );
+  return own && !offered.includes(own) ? [...offered, own] : offered;
+}
 
 /** The form of a new device, or of a stored one that uses the method `formId`. */
 export function formOf(formId: string, stored?: PeripheralDevice): DeviceForm {

@@ -17,7 +17,6 @@ import {
   hasVirtualDevice,
   type KindEntry,
   type MethodEntry,
-  methodsFor,
   PrinterCatalog,
 } from '../../services/peripherals/printer-catalog.ts';
 import { TerminalDevices } from '../../services/peripherals/terminal-devices.service.ts';
@@ -30,7 +29,7 @@ import { FormSelectComponent } from '../../ui/fields/form-select.component.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../ui/modal/dialog.ts';
 import { CopyListsComponent } from './copy-lists.component.ts';
-import { CUSTOM_CODE, deviceOf, formOf, problemsOf, shownFields } from './device-form.rules.ts';
+import { CUSTOM_CODE, deviceOf, formOf, methodsOf, problemsOf, shownFields } from './device-form.rules.ts';
 import type { MethodField, MethodValues } from './method-forms.ts';
 import { MethodLists, type OptionLists } from './method-lists.ts';
 import { installedChoice, pairedChoice, type PrinterChoice, PrinterDiscovery } from './printer-discovery.ts';
@@ -88,9 +87,9 @@ export class PeripheralDeviceModal extends Dialog<{ action: 'SAVE' | 'CANCEL' }>
   private methods: Pick<MethodEntry, 'id' | 'type'>[] = [];
 
   ngOnInit(): void {
-    const offered = methodsFor(this.kind.type, AppPlatform.PLATFORM);
-    const fixed = FIXED_METHODS[this.kind.type];
     const { stored } = this;
+    const offered = methodsOf(this.kind, AppPlatform.PLATFORM, stored);
+    const fixed = FIXED_METHODS[this.kind.type];
     const method = fixed ?? offered.find(({ type }) => !stored || type === stored['connectiontype']);
     this.methods = fixed ? [fixed] : offered;
     this.methodChoices = offered.map(asChoice);

@@ -11,6 +11,7 @@ import { type KindEntry, kindsOn } from '../../services/peripherals/printer-cata
 import { TerminalDevices } from '../../services/peripherals/terminal-devices.service.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
@@ -50,6 +51,7 @@ export class PeripheralSettingsPage {
   private readonly storage = inject(StorageService);
   private readonly modalCtrl = inject(ModalService);
   private readonly zqAlert = inject(AlertService);
+  private readonly nav = inject(NavigatorService);
   private readonly terminalDevices = inject(TerminalDevices);
   private readonly failures = new Failures('PERIPHERAL');
   protected readonly cloudPrint = inject(CloudPrintSettings);
@@ -94,7 +96,8 @@ export class PeripheralSettingsPage {
     });
   }
 
-  protected show(panel: typeof this.panel): void {
+  protected async show(panel: typeof this.panel): Promise<void> {
+    if (panel !== this.panel && !(await this.nav.mayLeave())) return;
     this.panel = panel;
     this.panelInFront = true;
   }

@@ -5,6 +5,7 @@ import { Common } from '../../core/common.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { PrinterCatalog } from '../../services/peripherals/printer-catalog.ts';
 import { TerminalDevices } from '../../services/peripherals/terminal-devices.service.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { allClosed, button, textsOf } from '../../testing/dialog-gestures.ts';
 import { signIn } from '../../testing/sign-in.ts';
@@ -87,6 +88,25 @@ it('a saved switch is the one that printing reads', async () => {
   expect(onSettle()).toBe(true);
   await button('Save').click();
   await expect.poll(onSettle).toBe(false);
+});
+
+it('asks before a tick that nobody has saved is lost, also on the way to another page', async () => {
+  await open('manager');
+  const tick = page.getByRole('checkbox', { name: 'Print on settle, Delivery' });
+  const leave = () => page.getByRole('button', { name: 'Cloud Print Settings' }).click();
+  await tick.click();
+  await leave();
+  await button('Cancel').click();
+  await allClosed();
+  await expect.element(tick).toHaveAttribute('aria-checked', 'false');
+  const left = TestBed.inject(NavigatorService).mayLeave();
+  await button('Yes').click();
+  expect(await left).toBe(true);
+  await allClosed();
+  await button('Save').click();
+  await expect.poll(() => new Common().getCommonPrintingSetting('DELIVERY').printOnSettle).toBe(false);
+  await leave();
+  await expect.element(tick).not.toBeInTheDocument();
 });
 
 it.each([

@@ -1,13 +1,15 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, type OnDestroy } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import type { PrintSwitches } from '../../core/records/session-records.ts';
-import { type TextKey, TextPipe } from '../../core/texts/text.ts';
+import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { localPathOf } from '../../platform/native-bridges.ts';
 import { TerminalDevices } from '../../services/peripherals/terminal-devices.service.ts';
+import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { CloudPrintSettings } from './cloud-print-settings.service.ts';
 
 type Switch = keyof PrintSwitches;
@@ -41,9 +43,10 @@ const ROWS = MOMENTS.map(([moment, caption]) => ({
   changeDetection: ChangeDetectionStrategy.Eager,
   templateUrl: './print-switches.component.html',
 })
-export class PrintSwitchesComponent {
+export class PrintSwitchesComponent implements OnDestroy {
   private readonly terminalDevices = inject(TerminalDevices);
   private readonly zqAlert = inject(AlertService);
+  private readonly nav = inject(NavigatorService);
   private readonly failures = new Failures('PERIPHERAL');
   protected readonly cloudPrint = inject(CloudPrintSettings);
 
@@ -54,13 +57,22 @@ export class PrintSwitchesComponent {
   protected changed: Partial<Record<Switch, boolean>> = {};
   protected chosenLogo?: string;
 
+  private readonly work = { isUnderWay: () => this.isUnsaved(), giveUp: () => this.confirmLoss() };
+
+  constructor() {
+    this.nav.work = this.work;
+  }
+
+  ngOnDestroy(): void {
+    if (this.nav.work === this.work) this.nav.work = undefined;
+  }
+
   protected get selectedImagePath(): string {
-    return this.chosenLogo ?? this.terminalDevices.printSettings.logo_path ?? '';
+    return this.chosenLogo ?? this.storedLogo;
   }
 
   protected isOn(name: Switch): boolean {
-    const value = this.changed[name] ?? this.terminalDevices.printSettings[name] ?? true;
-    return !!value && value !== '0';
+    return this.changed[name] ?? this.isStoredOn(name);
   }
 
   protected onFileSelected(chooser: HTMLInputElement): void {
@@ -78,5 +90,27 @@ export class PrintSwitchesComponent {
       }));
       this.zqAlert.showNotification('Successfully Saved!!');
     });
+  }
+
+  private get storedLogo(): string {
+    return this.terminalDevices.printSettings.logo_path ?? '';
+  }
+
+  private isStoredOn(name: Switch): boolean {
+    const value = this.terminalDevices.printSettings[name] ?? true;
+    return !!value && value !== '0';
+  }
+
+  private isUnsaved(): boolean {
+    const names = Object.keys(this.changed) as Switch[];
+    return (
+      this.selectedImagePath !== this.storedLogo ||
+      names.some((name) => this.isOn(name) !== this.isStoredOn(name))
+    );
+  }
+
+  private async confirmLoss(): Promise<boolean> {
+    const question = text('front_common.lbl_closewindowwithoutsavedchanges');
+    return !!(await unlessDismissed(this.zqAlert.confirm(question, 'Common Settings')));
   }
 }

@@ -1,6 +1,7 @@
 import { inject, Injectable, NgZone } from '@angular/core';
 import { DesktopShell } from '../desktop-shell.ts';
 import { hasPhoneBridge } from '../native-bridges.ts';
+import { connectOnPhone } from '../printing/phone-connection.ts';
 import { sendToTestDisplay } from './display-bridge.ts';
 
 export interface DisplayEvents {
@@ -62,7 +63,8 @@ export class DisplaySocket {
         events.received(new TextDecoder().decode(new Uint8Array(message))),
       ),
       this.shell.on('cds-connection-error', lost),
-      this.shell.on('cds-connection-closed', lost),
+      // Until then it is the end of the connection before, which may have been to the same display.
+      this.shell.on('cds-connection-closed', () => isUp && lost()),
     ];
     signal.addEventListener('abort', () => {
       for (const stop of stops) stop();
@@ -82,11 +84,10 @@ function overPhone(
 ): (text: string) => void {
   const opened = import('capacitor-tcp-socket').then(async ({ TcpSocket }) => ({
     TcpSocket,
-    ...(await TcpSocket.connect({ ipAddress, port })),
+    client: await connectOnPhone(ipAddress, port),
   }));
   const listen = async () => {
     const { TcpSocket, client } = await opened;
-    if (client < 0) return events.lost();
     try {
       events.connected();
       while (!signal.aborted) {

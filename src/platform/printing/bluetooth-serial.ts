@@ -32,6 +32,9 @@ export class NoAnswer extends Error {
 /** The phone's serial link to paired devices. Anywhere else every call rejects. */
 @Injectable({ providedIn: 'root' })
 export class BluetoothSerial {
+  /** By address. The plugin says only to whoever has connected that a link is lost, and takes bytes for it as before. */
+  private readonly links = new Map<string, { lost?: Error }>();
+
   list(): Promise<PairedDevice[]> {
     return ask<PairedDevice[]>((plugin, answers) => plugin.list(...answers));
   }
@@ -44,11 +47,25 @@ export class BluetoothSerial {
   }
 
   async connect(address: string): Promise<void> {
-    await ask((plugin, answers) => plugin.connect(address, [SERIAL_PORT], ...answers));
+    const link: { lost?: Error } = {};
+    this.links.set(address, link);
+    await ask((plugin, [connected, failed]) =>
+      plugin.connect(address, [SERIAL_PORT], connected, (reason) => {
+        link.lost = new Error(String(reason));
+        failed(reason);
+      }),
+    );
   }
 
   async write(address: string, bytes: Uint8Array): Promise<void> {
+    this.checkLink(address);
     await ask((plugin, answers) => plugin.write(address, SERIAL_PORT, bytes.slice().buffer, ...answers));
+  }
+
+  /** Throws when the link was lost after it had been there. */
+  checkLink(address: string): void {
+    const lost = this.links.get(address)?.lost;
+    if (lost) throw lost;
   }
 
   async disconnect(address: string): Promise<void> {

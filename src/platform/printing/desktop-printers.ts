@@ -5,6 +5,7 @@ import { pageAsDots } from './html-picture.ts';
 import { enlargeCells, enlargeReport, withLogo } from './page-markup.ts';
 import { bridgedPrinters, sendOverBridge } from './printer-bridge.ts';
 import { Turns } from './turns.ts';
+import { whenFree } from './when-free.ts';
 
 /** One entry of the shell's print message. */
 export interface DesktopPage {
@@ -51,13 +52,14 @@ export class DesktopPrinters {
           devicetype === 'MINIREPORT' ? enlargeReport(html) : RULES + enlargeCells(html, CELL_ENLARGEMENT);
         const { bytes, text } = await pageAsDots(withLogo(enlarged), PAPER);
         await leaves(index);
-        await sendOverBridge({ name: device }, bytes, text);
+        await whenFree(() => sendOverBridge({ name: device }, bytes, text));
       }),
     );
   }
 
   async openDrawer(device: string, code: string): Promise<void> {
     if (this.shell.send('cashdrawer-electron', [{ device, code }])) return;
-    await this.turns.take(device, () => sendOverBridge({ name: device }, encodeDrawerPulse(code)));
+    const pulse = encodeDrawerPulse(code);
+    await this.turns.take(device, () => whenFree(() => sendOverBridge({ name: device }, pulse)));
   }
 }

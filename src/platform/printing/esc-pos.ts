@@ -63,26 +63,41 @@ export function encodeText(pages: readonly (readonly string[])[]): Uint8Array {
   return bytes;
 }
 
-/** An opaque picture whose width is a multiple of 8, then a cut. What is darker than mid grey prints. */
-export function encodePicture({ width, height, data }: Picture): Uint8Array {
+/** What prints of a picture: eight dots a byte, row by row. */
+export interface Raster {
+  width: number;
+  height: number;
+  dots: Uint8Array;
+}
+
+/** Of an opaque picture whose width is a multiple of 8. What is darker than mid grey prints. */
+export function rasterOf({ width, height, data }: Picture): Raster {
+  const colours = new Int32Array(data.buffer, data.byteOffset, width * height);
+  const dots = new Uint8Array(colours.length / 8);
+  for (let at = 0; at < dots.length; at++) dots[at] = eightDots(colours, 8 * at);
+  return { width, height, dots };
+}
+
+/** A picture, then a cut. */
+export function encodeRaster({ width, height, dots }: Raster): Uint8Array {
   const rowBytes = width / 8;
   const end = [LF, LF, LF, ...FEED_AND_CUT];
   const bytes = new Uint8Array(
-    INITIALISE.length + Math.ceil(height / BAND_ROWS) * 8 + rowBytes * height + end.length,
+    INITIALISE.length + Math.ceil(height / BAND_ROWS) * 8 + dots.length + end.length,
   );
-  const dots = new Int32Array(data.buffer, data.byteOffset, width * height);
   bytes.set(INITIALISE);
   let at = INITIALISE.length;
-  let dot = 0;
   for (let top = 0; top < height; top += BAND_ROWS) {
     const rows = Math.min(BAND_ROWS, height - top);
     bytes.set([GS, 0x76, 0x30, 0, rowBytes & 0xff, rowBytes >> 8, rows & 0xff, rows >> 8], at);
-    at += 8;
-    for (const last = at + rows * rowBytes; at < last; at++, dot += 8) bytes[at] = eightDots(dots, dot);
+    bytes.set(dots.subarray(top * rowBytes, (top + rows) * rowBytes), at + 8);
+    at += 8 + rows * rowBytes;
   }
   bytes.set(end, at);
   return bytes;
 }
+
+export const encodePicture = (picture: Picture): Uint8Array => encodeRaster(rasterOf(picture));
 
 function eightDots(dots: Int32Array, first: number): number {
   let byte = 0;
@@ -105,3 +120,6 @@ export function encodeDrawerPulse(code: string): Uint8Array {
 
 /** The nearest multiple of 8; a remainder of 4 goes up. */
 export const checkNumberMultiple = (size: number): number => Math.round(size / 8) * 8;
+
+export const inBase64 = (bytes: Uint8Array): string =>
+  btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));

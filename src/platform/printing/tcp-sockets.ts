@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
 import { hasPhoneBridge } from '../native-bridges.ts';
-import { sendOverBridge } from './printer-bridge.ts';
+import { inBase64 } from './esc-pos.ts';
+import { connectOnPhone } from './phone-connection.ts';
+import { NotReached, sendOverBridge } from './printer-bridge.ts';
 
 export interface TcpConnection {
   /** `caption` says what a picture shows, for a test printer. */
@@ -11,6 +13,7 @@ export interface TcpConnection {
 /** Sockets to printers: the phone's own, or in a browser the bridge, which connects when it sends. */
 @Injectable({ providedIn: 'root' })
 export class TcpSockets {
+  /** Rejects with `NotReached`, as does `send` over the bridge. */
   async connect(ip: string, port: number): Promise<TcpConnection> {
     if (!hasPhoneBridge()) {
       return {
@@ -19,13 +22,12 @@ export class TcpSockets {
       };
     }
     const { TcpSocket, DataEncoding } = await import('capacitor-tcp-socket');
-    const { client } = await TcpSocket.connect({ ipAddress: ip, port });
-    if (client < 0) throw new Error(`No connection to ${ip}`);
+    const client = await connectOnPhone(ip, port).catch((error: unknown) => {
+      throw new NotReached(error);
+    });
     return {
       send: (bytes) => TcpSocket.send({ client, data: inBase64(bytes), encoding: DataEncoding.BASE64 }),
       close: async () => void (await TcpSocket.disconnect({ client })),
     };
   }
 }
-
-const inBase64 = (bytes: Uint8Array) => btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));

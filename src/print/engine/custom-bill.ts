@@ -4,7 +4,7 @@ import { billTotals } from './bill-totals.ts';
 import { waiterName } from './print-data-builder.ts';
 import { digitsOf, NOT_AVAILABLE, type PrintedOrder, type PrintRecords } from './print-records.ts';
 import { inBillOrder } from './receipt.ts';
-import { asBilled, getItemsForReceipt } from './receipt-items.ts';
+import { asBilled, getItemsForReceipt, standing } from './receipt-items.ts';
 import { getPayments, getTaxByName } from './summaries.ts';
 
 /** The report template that lists the taxes; the other one, "custom_reciept", has only totals. */
@@ -68,7 +68,7 @@ export function customBillOf(
   }
 
   const line = (tax_name: string, amount: number) => ({ tax_name, tax_values: fixed(amount) });
-  const service = order.extrachargedata.find((charge) => charge.shortcode === 'SC2.5');
+  const service = standing(order.extrachargedata).find((charge) => charge.shortcode === 'SC2.5');
   const tax_detail = [
     ...(service ? [line('Service Charge@2.5%', num(service.total))] : []),
     line('Bill Amount', amounts.billamount),

@@ -26,8 +26,7 @@ export function amountForm(amount: number, digits: number): string {
   return whole.replace(/\B(?=(\d{3})+$)/g, ',') + (fraction ? `.${fraction}` : '');
 }
 
-const printsPictures = (connection?: string) =>
-  connection === 'NETWORKPRINTING' || connection === 'BLUETOOTH';
+const printsPictures = (connection = '') => ['NETWORKPRINTING', 'BLUETOOTH', 'ETHERNET'].includes(connection);
 
 /** The rules, fitted texts, cell styles and currency texts of a print. */
 export class PrintFormatHelper {
@@ -89,15 +88,15 @@ export class PrintFormatHelper {
     return text;
   }
 
+  /** Empty in a currency without a rate. */
   amount2currency(amount: number, currencyId?: Id, hideSign = false): string {
     const base = this.records.read('currencySetting');
     const chosen = this.records.read('APP_currency')?.[currencyId ?? ''];
     const foreign = chosen && !isOn(chosen.isbasecurrency) ? chosen : undefined;
+    const rates = foreign ? [num(foreign.exchangerate1), num(foreign.exchangerate2)] : [1, 1];
+    if (!rates.every((rate) => rate > 0)) return '';
     const digits = foreign
-      ? amountForm(
-          amount && num(foreign.exchangerate1) * (amount / num(foreign.exchangerate2)),
-          num(foreign.digitsafterdecimal),
-        )
+      ? amountForm(rates[0] * (amount / rates[1]), num(foreign.digitsafterdecimal))
       : amountForm(amount, digitsOf(this.records));
     const sign = (foreign ?? base)?.sign ?? '';
     if (hideSign) return digits;

@@ -58,6 +58,8 @@ export interface PrintedOrder extends Omit<OrderRecord, 'guestdata'> {
   guestdata: PrintedHeader;
   /** The terminal that has asked for this print. */
   sender?: string;
+  /** By which that terminal knows the print. */
+  senderMark?: string;
 }
 
 export const NOT_AVAILABLE = 'N/A';

@@ -6,21 +6,18 @@ import type { PrintedHeader, PrintedOrder, PrintedRecords, PrintRecords } from '
 import type { PrintTemplate, Row, Section, SectionName } from './template.ts';
 import { PrintTemplateEngine } from './template-engine.ts';
 
+const currency = (currencyunkid: string, sign: string, exchangerate2: number) => ({
+  ...{ currencyunkid, sign, signplacement: 2, digitsafterdecimal: 3 },
+  ...{ exchangerate1: 1, exchangerate2, isbasecurrency: 0 },
+});
 const STORED: Partial<PrintedRecords> = {
   companySetting: { companyname: 'Brindlecove' },
   currencySetting: { sign: '$', placement: '1', decimalpoint: '2' },
   APP_category: { 1: 'Food', 2: 'Drinks' },
   APP_reason: { 9: { reasonunkid: '9', reason_name: 'Spilt', sysreasontypeunkid: 3 } },
   APP_currency: {
-    5: {
-      currencyunkid: '5',
-      sign: 'BD',
-      signplacement: 2,
-      digitsafterdecimal: 3,
-      exchangerate1: 1,
-      exchangerate2: 4,
-      isbasecurrency: 0,
-    },
+    5: currency('5', 'BD', 4),
+    6: currency('6', 'Coupons', 0),
   },
 };
 const TAXES: Record<string, TaxRate[]> = { 10: [taxRate('1', 10, { tax_name: 'VAT' })] };

@@ -98,11 +98,12 @@ export function getItemsForReceipt(
       ...namesOf(line),
       ...own,
       quantity_print: printQty2String(line.quantity, line.devideBy, line.soldbyweight),
-      singleitemratewithouttax: num(line.baseprice) - perUnit(findTotalDiscount(line.discount), quantity),
+      singleitemratewithouttax:
+        own.singleqtyratewithouttax - perUnit(findTotalDiscount(line.discount), quantity),
       amountWithModifiers: withModifiers('amountwithouttax'),
       amountWithModifiersAndTax: withModifiers('amountwithtax'),
       amountWithModifierConfiguredRate: withModifiers('amountwithconfiguredrate'),
-      final_price: num(line.totalprice),
+      final_price: num(line.totalprice) / divisorOf(line),
       remark: line.remark ?? '',
       seat_no: line.pax,
       course_name: courseName(records, line.courseunkid),
@@ -137,7 +138,7 @@ function modifierRow(
     singleModItemRateWithouttax: charged
       ? own.singleqtyratewithouttax - perUnit(findTotalDiscount(modifier.discount), quantity)
       : 0,
-    final_price: num(modifier.totalmodprice),
+    final_price: num(modifier.totalmodprice) / divisorOf(line),
     seat_no: line.pax,
     course_name: courseName(records, modifier.courseunkid, ''),
     modifiergroupname: modifierGroupName(records, modifier.modifiergroupunkid),
@@ -157,6 +158,8 @@ function billedRow(
   const amount = rate * quantity;
   const configured = charged && !isBlank(line.apply_rate) ? num(line.apply_rate) : rate;
   const afterDiscount = line.tax.some((one) => isOn(one.apply_after_discount));
+  // A promotion is never taxed, whatever the tax says of discounts.
+  const untaxed = line.discount.filter((one) => afterDiscount || num(one.ispromodiscount));
   const digits = digitsOf(records);
   const described = chargedTaxes(line.tax).map((one) => {
     const rateText = amountForm(num(one.tax_rate), digits) + (num(one.tax_type) === 0 ? '%' : '');
@@ -168,7 +171,7 @@ function billedRow(
     singleqtyratewithtax: rate + perUnit(tax, quantity),
     amountwithouttax: amount,
     amountwithtax: amount + tax,
-    totaltaxableamount: charged && tax ? amount - (afterDiscount ? findTotalDiscount(line.discount) : 0) : 0,
+    totaltaxableamount: charged && tax ? amount - findTotalDiscount(untaxed) : 0,
     singleqtyconfiguredrate: configured,
     amountwithconfiguredrate: configured * quantity,
     discount: line.discount,

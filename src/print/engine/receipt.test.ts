@@ -61,11 +61,11 @@ it('prints the built-in receipt to the character', () => {
     'Table # : N/A                 Time : 15:00',
     'Guest : Ann                   Waiter : N/A',
     rule,
-    'Item                         Qt     Amount',
+    'Item                       Qty      Amount',
     rule,
-    'Pie                           1   1,357.95',
+    'Pie                          1    1,357.95',
     '- [ HOT ]Chilli                       0.00',
-    'Tea                          3/      30.00',
+    'Tea                        3/2       15.00',
     rule,
     '                    Bill Amount : 1,249.50',
     '                        Total Tax : 123.45',
@@ -107,6 +107,7 @@ it.each<[string, Partial<Cell>, string, string?]>([
   ['{totalpaid}, {moneytendered}, {changedue}', {}, '$ 30,00, $ 2,000,50, $ 1,970,50', ','],
   ['{taxvaluebyrate}', { taxid: '1', taxrate: 5 }, '0.00'],
   ['{totalpaid}', { exchangecurrency: '5' }, '7.500 BD'],
+  ['In coupons {totalpaid}', { exchangecurrency: '6', SuppressBlank: true }, ''],
   ['{totalpaid}', { hidesign: true, exchangeamtwithlang: 'Arabic' }, '٣٠.٠٠'],
   ['{formula}', { formula: '{totaltip} - {totalpaid} * {due} + {tax2}' }, '93.45'],
   ['Tip {totaltip}{basecurrencysign}', { SuppressBlank: true }, ''],
@@ -264,7 +265,7 @@ it('lists groups, discounts, taxes and payments', () => {
     ...['[Food]', '1 Ribs', 'with', '3 Soup VAT 10.00% - AMT. 2.00', '= 40.00 - 0.00'],
     ...['[Drinks]', '1 Gin VAT 10.00% - AMT. 1.00', '= 10.00 - 1.00', '[N/A]', '1 Card', '= 10.00 - 3.00'],
     ...['1 Offer 1 10.00% 2.00', '3 Offer 2 10.00% 2.00', '4 Guest 5.00 5.00'],
-    ...['VAT 10.00% 3.00 of 30.00', 'Cash 70.00 32.500 BD'],
+    ...['VAT 10.00% 3.00 of 30.00', 'Cash 20.00 20.00', 'Cash 50.00 12.500 BD'],
   ]);
 });
 
@@ -346,12 +347,32 @@ it.each([
   expect(fiscalDataOf(reply, 'https://portal.test')).toEqual({ fiscalQRString, fiscalRefNo });
 });
 
+it.each([
+  ['0', '90.00 / 90.00'],
+  ['1', '80.00 / 80.00'],
+])(
+  'takes a promotion off the taxed amount once; tax after discounts: %s',
+  (apply_after_discount, printed) => {
+    const line = taxed(90, { baseprice: 90 });
+    Object.assign(line.tax[0], { apply_after_discount });
+    line.discount = [
+      { ...discount(10), ispromodiscount: 1 },
+      discount(apply_after_discount === '1' ? 10 : 0),
+    ];
+    const sections = {
+      ITEMDETAIL: [left('{singleItemTaxableAmount}')],
+      DETAILFOOTER: [left('{totaltaxableamount}')],
+    };
+    expect(printedText(sections, printedOrder({ orderdata: [line] }))).toEqual([printed]);
+  },
+);
+
 it('makes the custom bill with a list of taxes, or with totals', () => {
   const modifier = [modifierOf('Egg'), modifierOf('Salt', { printon_receipt: '0' })];
   const service = surcharge(2.5, { shortcode: 'SC2.5', rate: 2.5, tax: [] });
   const parts = {
     orderdata: [taxed(100, { modifier }), lineOf('Tea', 1, { pax: 2, printon_receipt: '0' })],
-    extrachargedata: [service],
+    extrachargedata: [surcharge(4, { shortcode: 'SC2.5', void: 1, tax: [] }), service],
   };
   const billFor = (name?: string) =>
     customBillOf(recordsOf(), printedOrder(parts, { ordertype: 'DINEIN' }), name, { date: '', time: '' });

@@ -22,6 +22,8 @@ export interface PrintDevice {
   /** Bluetooth. */
   deviceaddress?: string;
   isTextPrint?: Flag | boolean;
+  /** For one page: it gets a picture, whatever it usually prints. */
+  isDrawn?: boolean;
   totalCharacters?: Numeric;
   /** The paper: in inches, or else in percent of the screen. */
   inch?: Numeric | false;
@@ -99,14 +101,15 @@ export function templateIdOf(device: PrintDevice, kind: PrintKind, orderType: Or
   return String(named[fields.find((field) => named[field] !== undefined) ?? ''] ?? '');
 }
 
-/** The same device, for a page that its own letters can't write. */
+/** The same device, for a page that it can't write. */
 export const asPicturePrinter = (device: PrintDevice): PrintDevice => ({
   ...device,
-  isTextPrint: false,
+  isDrawn: true,
   inch: num(device.totalCharacters) / LETTERS_PER_INCH || device.inch || USUAL_INCHES,
 });
 
-export function printsText({ connectiontype, isTextPrint }: PrintDevice): boolean {
+export function printsText({ connectiontype, isTextPrint, isDrawn }: PrintDevice): boolean {
+  if (isDrawn) return false;
   const hasChoice = connectiontype === 'BLUETOOTH' || connectiontype === 'NETWORKPRINTING';
   return connectiontype === 'ETHERNET' || (hasChoice && (isOn(isTextPrint) || isTextPrint === 'true'));
 }

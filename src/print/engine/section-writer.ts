@@ -12,8 +12,11 @@ import {
   type TagMap,
   type TemplateSettings,
 } from './template.ts';
+import { linesOfCells } from './text-columns.ts';
 
 export const VOIDED = 'Voided';
+/** What a ticket's header calls the items of its page. */
+export const GROUP_NAME = '{group_header}';
 
 const DEFAULT_LINE_LENGTH = 40;
 const LOGO = '{logo}';
@@ -67,12 +70,12 @@ export class SectionWriter {
     this.filler = new TagFiller(records, this.format, this.isHtml);
   }
 
-  /** The header rows, whose tags stay as they are written. */
-  generateSectionHeader(section: Section = {}, status?: TagMap): string {
+  /** The header rows. But for the name of the page's group, their tags stay as they are written. */
+  generateSectionHeader(section: Section = {}, status?: TagMap, { [GROUP_NAME]: name }: TagMap = {}): string {
     const rows = status ? getTemplateRowsAsPerItemStatus(section, status) : (section.rows ?? []);
     return rows
       .filter(isHeader)
-      .map((row) => (isLine(row) ? this.rule() : this.headerRow(row)))
+      .map((row) => (isLine(row) ? this.rule() : this.headerRow(row, { [GROUP_NAME]: name })))
       .join('');
   }
 
@@ -84,16 +87,12 @@ export class SectionWriter {
   }
 
   /** The header rows and `details` in a block; nothing without details. */
-  block(id: string, section: Section | undefined, details: string): string {
-    return details && this.wrap(id, this.generateSectionHeader(section) + details);
+  block(id: string, section: Section | undefined, details: string, tags?: TagMap): string {
+    return details && this.wrap(id, this.generateSectionHeader(section, undefined, tags) + details);
   }
 
   wrap(id: string, content: string): string {
     return this.isHtml ? `<div id="${id}">${content}</div>` : content;
-  }
-
-  asText(value: string): string {
-    return this.filler.asText(value);
   }
 
   page(content: string): Page {
@@ -113,14 +112,9 @@ export class SectionWriter {
       : this.format.getLineString(this.maxChar);
   }
 
-  private headerRow(row: Row): string {
-    const cells = row.columns.map((cell) => {
-      const width = widthOf(cell, row);
-      return this.isHtml
-        ? this.tableCell(row, cell, width, cell.value)
-        : this.format.paddingString(cell.value, (width * this.maxChar) / 100, cell.style?.align);
-    });
-    return this.isHtml ? this.table(cells) : cells.join('') + NEW_LINE;
+  private headerRow(row: Row, tags: TagMap): string {
+    const filled = row.columns.map((cell) => this.filler.fill(cell, tags));
+    return this.isHtml ? this.htmlRow(row, filled) : this.textRow(row, filled);
   }
 
   private detailRow(row: Row, tags: TagMap, strike = false): string {
@@ -132,7 +126,7 @@ export class SectionWriter {
     return this.isHtml ? this.htmlRow(row, filled, strike) : this.textRow(row, filled);
   }
 
-  private htmlRow(row: Row, filled: FilledCell[], strike: boolean): string {
+  private htmlRow(row: Row, filled: FilledCell[], strike = false): string {
     const cells = row.columns.map((cell, index) => {
       const { text, isImage, hasContent } = filled[index];
       if (!isImage || !hasContent) return this.tableCell(row, cell, widthOf(cell, row), text);
@@ -144,15 +138,14 @@ export class SectionWriter {
   }
 
   private textRow(row: Row, filled: FilledCell[]): string {
-    let line = '';
-    row.columns.forEach((cell, index) => {
-      const isLast = index === row.columns.length - 1;
-      const width = isLast
-        ? this.maxChar - line.length
-        : Math.floor((widthOf(cell, row) * this.maxChar) / 100);
-      line += this.format.paddingString(filled[index].text, width, cell.style?.align);
-    });
-    return this.format.paddingString(line, this.maxChar, 'left') + NEW_LINE;
+    const cells = row.columns.map((cell, index) => ({
+      text: filled[index].text,
+      width: widthOf(cell, row),
+      align: cell.style?.align,
+    }));
+    return linesOfCells(cells, this.maxChar, this.format)
+      .map((line) => line + NEW_LINE)
+      .join('');
   }
 
   private tableCell(row: Row, cell: Cell, width: number, content: string): string {

@@ -115,17 +115,18 @@ export const getTaxByRate = (...parts: Parameters<typeof getTaxes>): TaxSummaryR
 export const getPayments = (payments: readonly PaymentLine[]): PaymentLine[] =>
   payments.filter((payment) => !isVoided(payment) && num(payment.void) !== VoidKind.failOnlinePayment);
 
-/** One row for each type or method, and country. */
+/** One row for each type or method, country and currency. */
 export function getPaymentsBy(
   records: PrintRecords,
   payments: readonly PaymentLine[],
   field: 'type' | 'paymentmethod',
 ): PaymentSummaryRow[] {
   const currencyOf = (payment?: PaymentLine) => records.read('APP_currency')?.[payment?.currencyunkid ?? ''];
+  const isInBase = (payment: PaymentLine) => isOn(currencyOf(payment)?.isbasecurrency ?? 1);
   // In the base currency, quick and bulk payments leave `exchangeamount` at 0.
-  const tenderedOf = (payment: PaymentLine) =>
-    isOn(currencyOf(payment)?.isbasecurrency ?? 1) ? payment.amount : payment.exchangeamount;
-  const keyOf = (payment: PaymentLine) => `${payment[field]} ${payment.countryunkid ?? ''}`;
+  const tenderedOf = (payment: PaymentLine) => (isInBase(payment) ? payment.amount : payment.exchangeamount);
+  const keyOf = (payment: PaymentLine) =>
+    [payment[field], payment.countryunkid, isInBase(payment) ? '' : payment.currencyunkid].join(' ');
   return summed(getPayments(payments), keyOf, (rows, srno) => {
     const tendered = sumOf(rows, (row) => num(tenderedOf(row) ?? row.amount));
     const currency = currencyOf(rows.at(-1));

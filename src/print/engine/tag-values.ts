@@ -4,6 +4,7 @@ import { num, round4, roundTo, sameId, toDecimals } from '../../order/engine/amo
 import { amountForm, NEW_LINE, type PrintFormatHelper } from './format-helper.ts';
 import { digitsOf, NOT_AVAILABLE, type PrintRecords, sumOf } from './print-records.ts';
 import type { Cell, TagMap, TagValue, TaxAmount } from './template.ts';
+import { HELD_BLANK } from './text-columns.ts';
 
 export interface FilledCell {
   text: string;
@@ -11,6 +12,9 @@ export interface FilledCell {
   hasContent: boolean;
   isImage: boolean;
 }
+
+/** Stands in a text for a code, which no text printer draws: such a page goes to it as a picture. */
+export const PICTURE = '\ufffc';
 
 const TAG = /\{[^}]+\}/g;
 
@@ -42,17 +46,24 @@ export class TagFiller {
     return { text, hasContent, isImage };
   }
 
-  asText(value: string): string {
+  private asText(value: string): string {
     if (this.isHtml) return escapeHtml(value);
     // An accent that comes as a sign of its own would take a column.
     return value
       .normalize('NFC')
-      .replace(/\p{Cc}/gu, ' ')
+      .replace(/[\p{Cc}\p{Z}]/gu, ' ')
       .replaceAll(NEW_LINE, ' ');
+  }
+
+  /** An amount and its sign stay on one line, however narrow their cell is. */
+  private asOneWord(amount: string): string {
+    if (!this.isHtml) return amount.replaceAll(' ', HELD_BLANK);
+    return amount && `<span style="white-space:nowrap">${amount}</span>`;
   }
 
   private print(tag: string, [value, kind]: TagValue, cell: Cell): [printed: string, content: boolean] {
     const shown = (text: string | number) => this.asText(inScript(text, cell.exchangeamtwithlang));
+    const amount = (text: string) => this.asOneWord(shown(text));
     switch (kind) {
       case 'TXT': {
         if (Array.isArray(value)) {
@@ -66,24 +77,26 @@ export class TagFiller {
         const text = String(value ?? '').replace(/\d[\d,]*/, (whole) =>
           amountForm(num(whole.replaceAll(',', '')), 0),
         );
-        return [shown(this.withSymbol(text)), !!value];
+        return [amount(this.withSymbol(text)), !!value];
       }
       case 'NUM':
         return [shown(value ?? 0), Number(value ?? 0) !== 0];
       case 'TAX': {
-        const amount = chosenTax(tag, value, cell);
-        return [shown(this.amountText('AMT', amount, cell)), roundTo(amount, this.digits) !== 0];
+        const tax = chosenTax(tag, value, cell);
+        return [amount(this.amountText('AMT', tax, cell)), roundTo(tax, this.digits) !== 0];
       }
       case 'ARR':
         return [value.map((row) => shown(row.itemname)).join(this.isHtml ? '<br>' : ','), value.length > 0];
       case 'FORMULA':
-        return [shown(this.amountText('AMT', evaluate(cell.formula ?? '', value), cell)), true];
+        return [amount(this.amountText('AMT', evaluate(cell.formula ?? '', value), cell)), true];
       case 'IMG': {
-        const image = value && this.isHtml ? this.records.draw(value) : '';
-        return [image, image !== ''];
+        const image = value ? this.records.draw(value) : '';
+        return [image && !this.isHtml ? PICTURE : image, image !== ''];
       }
-      default:
-        return [shown(this.amountText(kind, num(value), cell)), roundTo(num(value), this.digits) !== 0];
+      default: {
+        const text = this.amountText(kind, num(value), cell);
+        return [amount(text), text !== '' && roundTo(num(value), this.digits) !== 0];
+      }
     }
   }
 

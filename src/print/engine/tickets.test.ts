@@ -1,5 +1,5 @@
 import type { ModifierLine, OrderItemLine, OrderTypeName } from '../../order/engine/order-record.ts';
-import { LINE } from './layouts.ts';
+import { LINE, row } from './layouts.ts';
 import {
   left,
   lineOf,
@@ -85,6 +85,41 @@ it.each<[string, OrderItemLine, Print, string]>([
   ],
 ])('prints %s', (_, line, print, printed) => {
   expect(ticketOf([line], print)).toBe(printed);
+});
+
+it.each<[string, string, TemplateSettings, string]>([
+  ['in plain rows', '{itemname}', {}, '2 Burger / + VOID Nuts / 1 VOID Soup / + VOID Egg'],
+  ['with symbols', '{itemname}', { checkerskot: { symbols } }, '2 * Burger / + X Nuts / 1 X Soup / + X Egg'],
+  [
+    "in the kitchen's language, where symbols mark the other name",
+    '{alternatename}',
+    { checkerskot: { symbols } },
+    '2 Hamburger / + X Nuss / 1 VOID Suppe / + X Ei',
+  ],
+])('tells what is voided from what is ordered, %s', (_, name, settings, printed) => {
+  const inGerman = (alternate_name: string) => ({ alternate_name, alternate_name_print: alternate_name });
+  const orderdata = [
+    lineOf('Burger', 2, {
+      ...inGerman('Hamburger'),
+      modifier: [modifierOf('Nuts', { ...inGerman('Nuss'), void: 1 })],
+    }),
+    lineOf('Soup', 1, { ...inGerman('Suppe'), addFlag: -1, modifier: [modifierOf('Egg', inGerman('Ei'))] }),
+  ];
+  const sections = { ITEMDETAIL: [left(`{qty} ${name}`)], MODIFIERITEMDETAIL: [left(`+ ${name}`)] };
+  const order = printedOrder({ orderdata });
+  expect(printedText(sections, order, { type: 'KOT', settings })).toEqual([printed]);
+  const [page] = render(sections, order, {
+    type: 'KOT',
+    settings: { ...settings, strikeoutVoidedItems: '1' },
+  }) as string[];
+  expect(page.match(/line-through/g)).toHaveLength(3);
+});
+
+it('marks a void whose own rows say no word of it', () => {
+  const bold = row([['{itemname}', 80, 'left']], { fontWeight: 'bold' }, { displayOnlyForVoidedItems: true });
+  const order = printedOrder({ orderdata: [lineOf('Soup', 1, { addFlag: -1 })] });
+  const [page] = render({ ITEMDETAIL: [left('{qty} {itemname}'), bold] }, order, { type: 'KOT' }) as string[];
+  expect(page).toContain('VOID Soup');
 });
 
 const GONE = { void: 1, updated: -1 } as const;

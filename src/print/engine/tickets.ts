@@ -1,11 +1,12 @@
 // Kitchen, captain's and checker's tickets, and labels: a page for each group or unit.
 import { isOn } from '../../order/engine/amounts.ts';
+import { NEW_LINE } from './format-helper.ts';
 import { getItemsForLabelPrint, getLabelItemTag } from './label-items.ts';
 import { PrintDataBuilder } from './print-data-builder.ts';
 import { courseName, groupRows, NOT_AVAILABLE } from './print-records.ts';
 import type { Sources } from './receipt.ts';
 import { getReceiptItemTag } from './receipt-items.ts';
-import { addExtraTag, type SectionWriter, VOIDED } from './section-writer.ts';
+import { addExtraTag, GROUP_NAME, type SectionWriter, VOIDED } from './section-writer.ts';
 import {
   hasRows,
   type Page,
@@ -22,7 +23,8 @@ import {
   type TicketKind,
 } from './ticket-items.ts';
 
-const GROUP_NAME = '{group_header}';
+/** Before the name of what must not be cooked, where the template has no mark of its own for it. */
+const VOID_MARK = 'VOID';
 const GROUP_FIELDS: Partial<
   Record<string, 'categoryunkid' | 'subcategoryunkid' | 'seat_no' | 'courseunkid' | 'itemid'>
 > = {
@@ -32,6 +34,9 @@ const GROUP_FIELDS: Partial<
   COURSE: 'courseunkid',
   ITEM: 'itemid',
 };
+
+/** The names that a row may print. */
+const NAMES: ('itemname' | 'alternate_name_print')[] = ['itemname', 'alternate_name_print'];
 
 /** The items of one page, and what its header calls them. */
 interface ItemPart {
@@ -54,13 +59,14 @@ export function generateTicket(sources: Sources, kind: TicketKind, isReprint: bo
   if (hasRows(header) && guestdata.transferMessage) header = addExtraTag(header, 'transferMessage', 'left');
   if (hasRows(header) && guestdata.repeatMessage) header = addExtraTag(header, 'repeatMessage');
   if (hasRows(header) && guestdata.voidBy && kind !== 'CHECKERS') header = addExtraTag(header, 'voidMessage');
-  const top = framePart(writer, 'header_section', header, headerTags);
+  const topOf = (name: string) =>
+    framePart(writer, 'header_section', header, { ...headerTags, [GROUP_NAME]: [name, 'TXT'] });
   const columns = framePart(writer, 'header_detail', layout.DETAILHEADER, {});
   const footer = framePart(writer, 'footer_section', layout.FOOTER, builder.getFooterTags(guestdata));
 
   return itemParts(sources, items, kind)
     .filter(({ text }) => !writer.isHtml || text.trim())
-    .map(({ name, text }) => writer.page(named(writer, top, name) + columns + text + footer));
+    .map(({ name, text }) => writer.page(topOf(name) + columns + text + footer));
 }
 
 export function generateItemsLabel({ records, template, layout, writer, order }: Sources): Page[] {
@@ -69,7 +75,10 @@ export function generateItemsLabel({ records, template, layout, writer, order }:
   const { repeatMessage } = order.guestdata;
   const section = repeatMessage ? addExtraTag(layout.ITEMDETAIL, 'repeatMessage') : layout.ITEMDETAIL;
   const headerTags = new PrintDataBuilder(records).getHeaderTags(order.guestdata);
-  const top = named(writer, framePart(writer, 'header_section', layout.HEADER, headerTags), '');
+  const top = framePart(writer, 'header_section', layout.HEADER, {
+    ...headerTags,
+    [GROUP_NAME]: ['', 'TXT'],
+  });
   return labels.flatMap((label, index) => {
     const tags = {
       ...getLabelItemTag(records, label, index + 1, labels.length),
@@ -83,11 +92,8 @@ export function generateItemsLabel({ records, template, layout, writer, order }:
 /** A text printer gets the header rows also where there are no others. */
 function framePart(writer: SectionWriter, id: string, section: Section | undefined, tags: TagMap): string {
   const details = writer.generateDetailSection(section, tags);
-  return writer.isHtml ? writer.block(id, section, details) : writer.generateSectionHeader(section) + details;
-}
-
-function named(writer: SectionWriter, header: string, name: string): string {
-  return header.replace(GROUP_NAME, () => writer.asText(name));
+  if (writer.isHtml) return writer.block(id, section, details, tags);
+  return writer.generateSectionHeader(section, undefined, tags) + details;
 }
 
 function itemParts(sources: Sources, items: KotPrintItem[], kind: TicketKind): ItemPart[] {
@@ -130,27 +136,29 @@ function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], k
   const { checkerskot, strikeoutVoidedItems } = writer.settings;
   const strikesVoids = isOn(strikeoutVoidedItems) || isOn(checkerskot?.strikeoutVoidedItems);
   const checks = kind === 'CHECKERS' ? checkerskot : undefined;
+  const write = (section: Section | undefined, row: PrintedRow, state: RowState, names = NAMES) => {
+    const options = { strike: strikesVoids && state === 'voided' };
+    const rowsOf = (printed: PrintedRow, status = '') =>
+      writer.generateDetailSection(section, getReceiptItemTag(records, printed, status), options);
+    const asMarked = marked(row, symbolOf(state, writer.settings), names);
+    if (state !== 'voided') return rowsOf(asMarked);
+    const rows = rowsOf(asMarked, VOIDED);
+    const ordered = wordsOf(rowsOf(row));
+    const isTold = wordsOf(rows).some((word) => !ordered.includes(word));
+    return isTold ? rows : rowsOf(marked(row, VOID_MARK), VOIDED);
+  };
   const rowsOf = (item: KotPrintItem, index: number): string => {
     const isOld = item.state === 'unchanged';
     if (!item.printonkot || (isOld && isOn(checks?.printOnlyNewModifiedVoidItems))) return '';
     const state = checks && isOld && item.void_reason ? 'voided' : item.state;
-    const symbol = symbolOf(state, writer.settings);
-    const write = (section: Section | undefined, row: PrintedRow, voided: boolean) =>
-      writer.generateDetailSection(section, getReceiptItemTag(records, row, voided ? VOIDED : ''), {
-        strike: strikesVoids && state === 'voided',
-      });
     const modifiers = item.modifier
       .filter((modifier) => modifier.printonkot)
       .map((modifier) => {
-        const row = marked(modifier, symbol);
-        return write(
-          layout.MODIFIERITEMDETAIL,
-          { ...row, alternate_name_print: row.alternate_name },
-          modifier.isVoided,
-        );
+        const row = { ...modifier, alternate_name_print: modifier.alternate_name };
+        return write(layout.MODIFIERITEMDETAIL, row, modifier.isVoided ? 'voided' : state);
       });
     return (
-      write(layout.ITEMDETAIL, { ...marked(item, symbol), srno: index + 1 }, state === 'voided') +
+      write(layout.ITEMDETAIL, { ...item, srno: index + 1 }, state, ['itemname']) +
       (item.modifier.length ? writer.generateSectionHeader(layout.MODIFIERITEMDETAIL) : '') +
       modifiers.join('')
     );
@@ -158,13 +166,20 @@ function itemRows({ records, layout, writer }: Sources, items: KotPrintItem[], k
   return items.map(rowsOf).join('');
 }
 
+const wordsOf = (rows: string) =>
+  rows
+    .replaceAll(NEW_LINE, ' ')
+    .replace(/<[^>]*>/g, ' ')
+    .split(/\s+/);
+
 function symbolOf(state: RowState, { checkerskot }: TemplateSettings): string | undefined {
   if (state === 'voided') return checkerskot?.symbols?.voidedItemSymbol;
   if (state === 'new') return checkerskot?.symbols?.newItemSymbol;
   return state === 'added' ? checkerskot?.symbols?.modifiedItemSymbol : undefined;
 }
 
-function marked(row: PrintedRow, symbol: string | undefined): PrintedRow {
-  if (!symbol?.trim()) return row;
-  return { ...row, itemname: `${symbol} ${row.itemname}`, alternate_name: `${symbol} ${row.alternate_name}` };
+function marked(row: PrintedRow, mark = '', names = NAMES): PrintedRow {
+  if (!mark.trim()) return row;
+  const changed = names.filter((name) => row[name]).map((name) => [name, `${mark} ${row[name]}`]);
+  return { ...row, ...(Object.fromEntries(changed) as Partial<PrintedRow>) };
 }

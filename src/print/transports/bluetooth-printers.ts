@@ -10,8 +10,10 @@ import { PrintMessages } from '../print-messages.ts';
 import { framedPages, pictureOf } from './network-printers.ts';
 
 const RETRIES = 4;
-/** The link takes a picture long before the printer has put it on paper. */
+/** The link takes a page long before the printer has put it on paper, and may be lost until then. */
 const PAUSE_MS = 2000;
+/** A printer has one link, and so has the phone's plugin for it. */
+const LINK = 'link';
 
 /** Small printers drop what they are sent in long runs. */
 function piecesOf(lines: string[]): Uint8Array[] {
@@ -25,7 +27,7 @@ function piecesOf(lines: string[]): Uint8Array[] {
   ];
 }
 
-/** A phone's Bluetooth printers: one queue for pictures and one for text, each a job at a time. */
+/** A phone's Bluetooth printers, a job at a time. */
 @Injectable({ providedIn: 'root' })
 export class BluetoothPrinters {
   private readonly link = inject(BluetoothSerial);
@@ -40,8 +42,9 @@ export class BluetoothPrinters {
     switchedOn.catch(() => undefined);
     return jobs.map((job) =>
       this.queues
-        .take(job.isTextPrint ? 'text' : 'pictures', async () => {
+        .take(LINK, async () => {
           await switchedOn;
+          if (this.linked !== undefined) await this.disconnect(this.linked, PAUSE_MS);
           await (job.isTextPrint ? this.printText(job) : this.printPictures(job));
           return 'printed' as const;
         })
@@ -55,14 +58,13 @@ export class BluetoothPrinters {
 
   private async printPictures(job: PrintJob): Promise<void> {
     const address = job.deviceaddress ?? '';
-    if (this.linked !== undefined) await this.disconnect(this.linked, PAUSE_MS);
     await this.connectDevice(address);
     this.linked = address;
     for (const { htmldata } of job.htmlarray) {
       const { bytes } = await pictureOf(htmldata, job);
       await job.got?.('perhaps');
       await this.link.write(address, bytes);
-      await delay(PAUSE_MS);
+      await this.pause(address);
     }
   }
 
@@ -71,13 +73,22 @@ export class BluetoothPrinters {
     const address = job.deviceaddress ?? '';
     const errors: unknown[] = [];
     await this.connectDevice(address);
-    await job.got?.('perhaps');
-    for (const piece of framedPages(job, 2, 2).flatMap((lines) => [BEGIN_TEXT, ...piecesOf(lines)])) {
-      await this.link.write(address, piece).catch((error: unknown) => errors.push(error));
-      if (errors.at(-1) instanceof NoAnswer) break;
+    try {
+      await job.got?.('perhaps');
+      for (const piece of framedPages(job, 2, 2).flatMap((lines) => [BEGIN_TEXT, ...piecesOf(lines)])) {
+        await this.link.write(address, piece).catch((error: unknown) => errors.push(error));
+        if (errors.at(-1) instanceof NoAnswer) break;
+      }
+      if (errors.length) throw errors[0];
+      await this.pause(address);
+    } finally {
+      await this.disconnect(address);
     }
-    await this.disconnect(address);
-    if (errors.length) throw errors[0];
+  }
+
+  private async pause(address: string): Promise<void> {
+    await delay(PAUSE_MS);
+    this.link.checkLink(address);
   }
 
   private connectDevice(address: string, retries = RETRIES): Promise<void> {

@@ -1,6 +1,9 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { send } from '../../core/api/http.ts';
 import { escapeHtml } from '../../core/html.ts';
+import { inBase64 } from '../../platform/printing/esc-pos.ts';
+import { pageAsRaster } from '../../platform/printing/html-picture.ts';
+import { withLogo } from '../../platform/printing/page-markup.ts';
 import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
 import type { PrintJob } from '../engine/routing.ts';
 import { PrintMessages } from '../print-messages.ts';
@@ -25,6 +28,8 @@ interface Waiting {
   attempts: number;
   /** A page is out. */
   isBegun?: boolean;
+  /** The next page, as the printer takes it. */
+  page?: string;
   /** It is being printed, or waits for its next attempt. */
   state?: 'printing' | 'resting';
 }
@@ -73,7 +78,9 @@ export class EposPrintQueue {
       await job.got?.('perhaps');
       // A page that is out isn't sent again.
       for (; job.htmlarray.length; job.htmlarray.shift()) {
-        await printPage(job, [job.htmlarray[0].htmldata].flat());
+        entry.page ??= await markupOf(job);
+        await printPage(job, entry.page);
+        entry.page = undefined;
         entry.isBegun = true;
       }
     } catch (error) {
@@ -98,17 +105,27 @@ export class EposPrintQueue {
   }
 }
 
-async function printPage({ deviceip, deviceport }: PrintJob, lines: string[]): Promise<void> {
+/** A page that it can't write comes as HTML, and goes to it as a picture. */
+async function markupOf({ htmlarray: [{ htmldata }], paperWidth = '' }: PrintJob): Promise<string> {
+  if (typeof htmldata === 'string') {
+    const { raster } = await pageAsRaster(withLogo(htmldata), paperWidth);
+    const { width, height, dots } = raster;
+    return `<image width="${width}" height="${height}" color="color_1" mode="mono">${inBase64(dots)}</image>`;
+  }
+  const lines = htmldata.map((line) => escapeHtml(line.replace(/\p{Cc}/gu, ' ')));
+  return `<text smooth="true"/>${lines.map((line) => `<text>${line}&#10;</text>`).join('')}`;
+}
+
+async function printPage({ deviceip, deviceport }: PrintJob, markup: string): Promise<void> {
   const scheme = WEB_SERVICES[deviceport ?? ''];
   const printer = scheme ? `${scheme}://${deviceip}` : `http://${deviceip}:${deviceport}`;
-  const text = lines.map((line) => `<text>${escapeHtml(line.replace(/\p{Cc}/gu, ' '))}&#10;</text>`).join('');
   const { body } = await send({
     method: 'POST',
     url: `${printer}/cgi-bin/epos/service.cgi?devid=local_printer&timeout=${PRINTER_TIMEOUT_MS}`,
     headers: { 'Content-Type': 'text/xml; charset=utf-8' },
     body:
       '<?xml version="1.0" encoding="utf-8"?><s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/"><s:Body>' +
-      `<epos-print xmlns="http://www.epson-pos.com/schemas/2011/03/epos-print"><text smooth="true"/>${text}<cut type="feed"/></epos-print>` +
+      `<epos-print xmlns="http://www.epson-pos.com/schemas/2011/03/epos-print">${markup}<cut type="feed"/></epos-print>` +
       '</s:Body></s:Envelope>',
     credentials: 'omit',
     responseType: 'text',

@@ -1,9 +1,9 @@
 import { inject, Injectable } from '@angular/core';
-import { ApiService } from '../../core/api/api.service.ts';
 import { AppEnvironment } from '../../core/app-environment.ts';
 import { Common } from '../../core/common.ts';
 import { isEmpty } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
+import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
 import { delay } from '../delay.ts';
 import type { PrintJob } from '../engine/routing.ts';
 import type { Outcome } from '../outcome.ts';
@@ -11,13 +11,14 @@ import { PrintMessages } from '../print-messages.ts';
 
 const PLAIN_PORT = 8006;
 const SECURE_PORT = 8443;
+/** It may answer only when the page is out. */
+const TIMEOUT_MS = 30_000;
 const RELAY_WINDOW = 'toolbar=no,width=400,height=100,left=200,top=200';
 const RELAY_DELAY_MS = 1000;
 
 /** The print service, a program on a computer of the restaurant: it takes a printer's name, "|" and a page. */
 @Injectable({ providedIn: 'root' })
 export class LocalPrintService {
-  private readonly API = inject(ApiService);
   private readonly messages = inject(PrintMessages);
   private readonly common = new Common();
 
@@ -27,14 +28,15 @@ export class LocalPrintService {
     return jobs.map((job) => shared ?? this.send(job));
   }
 
-  /** Its answer is hidden from most pages, so a failure can't be told from a print. */
   async send(job: PrintJob, secure?: 'always secure'): Promise<Outcome> {
     await job.got?.('perhaps');
-    this.post(job, secure).catch(this.messages.log);
-    return 'printed';
+    return this.post(job, secure).then(
+      () => 'printed',
+      (error: unknown) => this.messages.failed(job, NOT_REACHED, error),
+    );
   }
 
-  /** Rejects unless every page is answered. */
+  /** Rejects when nobody answers. What the answer says is hidden from most pages. */
   async post(
     { deviceip, deviceport, apiendpoint, devicename = '', htmlarray }: PrintJob,
     secure?: 'always secure',
@@ -43,7 +45,13 @@ export class LocalPrintService {
     const url = `${secure || port === SECURE_PORT ? 'https' : 'http'}://${deviceip}:${port}/${apiendpoint ?? 'test'}`;
     await Promise.all(
       htmlarray.map(({ htmldata }) =>
-        this.API.makeXHRRequest({ method: 'POST', url, params: `${devicename}|${String(htmldata)}` }),
+        fetch(url, {
+          method: 'POST',
+          mode: 'no-cors',
+          credentials: 'omit',
+          body: `${devicename}|${String(htmldata)}`,
+          signal: AbortSignal.timeout(TIMEOUT_MS),
+        }),
       ),
     );
   }

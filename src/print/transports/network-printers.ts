@@ -4,15 +4,15 @@ import { encodeDrawerPulse, encodeText } from '../../platform/printing/esc-pos.t
 import { pageAsDots } from '../../platform/printing/html-picture.ts';
 import { withLogo } from '../../platform/printing/page-markup.ts';
 import { NOT_REACHED, NotReached } from '../../platform/printing/printer-bridge.ts';
-import { type TcpConnection, TcpSockets } from '../../platform/printing/tcp-sockets.ts';
+import { TcpSockets } from '../../platform/printing/tcp-sockets.ts';
 import { Turns } from '../../platform/printing/turns.ts';
+import { whenFree } from '../../platform/printing/when-free.ts';
 import { within } from '../../platform/printing/within.ts';
 import type { PrintDevice, PrintJob } from '../engine/routing.ts';
 import type { Outcome } from '../outcome.ts';
 import { PrintMessages } from '../print-messages.ts';
 
 const PORT = 9100;
-const ATTEMPTS = 4;
 /** A printer that takes no bytes for so long is given up, and its next job gets its turn. */
 const SEND_TIMEOUT_MS = 30_000;
 
@@ -93,26 +93,20 @@ export class NetworkPrinters {
     throw gotNothing ? errors[0] : new Error(NOT_REACHED, { cause: errors[0] });
   }
 
-  /** Only the connection is tried again: bytes that may have arrived would print twice. */
-  private async send(
+  private send(
     ip: string,
     bytes: Uint8Array,
     { job, caption }: { job?: PrintJob; caption?: string } = {},
   ): Promise<void> {
-    const connection = await this.connectNetworkPrinter(ip);
-    try {
-      await job?.got?.('perhaps');
-      const sent = connection.send(bytes, caption).then(() => true);
-      if (!(await within(SEND_TIMEOUT_MS, sent))) throw new Error(`${ip} takes no data`);
-    } finally {
-      await connection.close().catch(this.messages.log);
-    }
-  }
-
-  private connectNetworkPrinter(ip: string, attempt = 1): Promise<TcpConnection> {
-    return this.sockets.connect(ip, PORT).catch((error: unknown) => {
-      if (attempt >= ATTEMPTS) throw new NotReached(error);
-      return this.connectNetworkPrinter(ip, attempt + 1);
+    return whenFree(async () => {
+      const connection = await this.sockets.connect(ip, PORT);
+      try {
+        await job?.got?.('perhaps');
+        const sent = connection.send(bytes, caption).then(() => true);
+        if (!(await within(SEND_TIMEOUT_MS, sent))) throw new Error(`${ip} takes no data`);
+      } finally {
+        await connection.close().catch(this.messages.log);
+      }
     });
   }
 }

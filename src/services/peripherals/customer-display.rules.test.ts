@@ -1,5 +1,5 @@
-import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
-import { generateCDSObject, settlementOf } from './customer-display.rules.ts';
+import type { OrderRecord, OrderTotals, PaymentLine } from '../../order/engine/order-record.ts';
+import { generateCDSObject, settlementOf, tenderedOf } from './customer-display.rules.ts';
 
 const dollar = { sign: '$', signplacement: '1', digitsafterdecimal: 2 };
 const euro = { sign: '€', signplacement: 2, digitsafterdecimal: 1 };
@@ -51,4 +51,13 @@ it.each([
   [{ ...dialog, show: 1 }, [7.5, 'change', 12.5, 'bill', 20, 'paid']],
 ])('a settlement with %o', (change, members) => {
   expect(Object.values(settlementOf(12.5, dollar, { amount: 20, format: euro }, change))).toEqual(members);
+});
+
+it.each([
+  [[{ amount: 10 }, { amount: 5, void: 6 }, { amount: 15.03 }], { amount: 25.03, format: dollar }],
+  [[{ amount: 10, exchangeamount: 9, currencyunkid: '2' }], { amount: 9, format: euro }],
+  [[{ amount: 10, exchangeamount: 9, currencyunkid: '2' }, { amount: 2 }], { amount: 12, format: dollar }],
+])('shows for the payments %j as paid %j', (payments, paid) => {
+  const lines = payments.map((payment) => ({ void: 0, ...payment }) as PaymentLine);
+  expect(tenderedOf(lines, { 2: euro }, dollar)).toEqual(paid);
 });

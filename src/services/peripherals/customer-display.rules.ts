@@ -1,6 +1,6 @@
 import type { Currency } from '../../core/records/master-data.ts';
 import { isOn, num, roundTo, tidy, toDecimals } from '../../order/engine/amounts.ts';
-import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
+import type { OrderRecord, OrderTotals, PaymentLine } from '../../order/engine/order-record.ts';
 
 export type MoneyFormat = Pick<Currency, 'sign' | 'signplacement' | 'digitsafterdecimal'>;
 
@@ -89,6 +89,18 @@ export function generateCDSObject(order: OrderRecord, totals: OrderTotals, base:
 }
 
 /** The `data` of "order-settled". `tendered` is the last payment, in its own currency. */
+/** All that was paid. One payment in a foreign currency is shown in that. */
+export function tenderedOf(
+  payments: readonly PaymentLine[],
+  currencies: Partial<Record<string, MoneyFormat>> | undefined,
+  base: MoneyFormat,
+): { amount: number; format: MoneyFormat } {
+  const live = payments.filter(isLive);
+  const foreign = live.length === 1 ? num(live[0].exchangeamount) : 0;
+  if (foreign > 0) return { amount: foreign, format: currencies?.[live[0].currencyunkid ?? ''] ?? base };
+  return { amount: tidy(live.reduce((sum, { amount }) => sum + num(amount), 0)), format: base };
+}
+
 export function settlementOf(
   grossTotal: number,
   base: MoneyFormat,

@@ -4,7 +4,6 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { parseJson } from '../../core/records/values.ts';
-import { num } from '../../order/engine/amounts.ts';
 import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -17,6 +16,7 @@ import {
   generateCDSObject,
   type MoneyFormat,
   settlementOf,
+  tenderedOf,
 } from './customer-display.rules.ts';
 import { settingOf } from './device-templates.ts';
 
@@ -90,17 +90,11 @@ export class CustomerDisplayService {
   }
 
   orderSettled(order: OrderRecord, changeDue?: ChangeShown): void {
-    const payment = order.paymentdata.at(-1);
-    if (!this.isCDSConnected || !payment || Number(order.guestdata.type) === OrderTypeCode.NoCharge) return;
+    const { guestdata, paymentdata } = order;
+    if (!this.isCDSConnected || !paymentdata.length || Number(guestdata.type) === OrderTypeCode.NoCharge)
+      return;
     const base = this.baseCurrency;
-    const foreign = num(payment.exchangeamount);
-    const tendered =
-      foreign > 0
-        ? {
-            amount: foreign,
-            format: this.storage.read('APP_currency')?.[payment.currencyunkid ?? ''] ?? base,
-          }
-        : { amount: num(payment.amount), format: base };
+    const tendered = tenderedOf(paymentdata, this.storage.read('APP_currency'), base);
     this.endHold();
     this.send('order-settled', settlementOf(this.totalsOf(order).finalTotal, base, tendered, changeDue));
     this.held = { timer: setTimeout(() => this.endHold(), SETTLED_MS) };

@@ -72,6 +72,16 @@ describe('the customer display', () => {
     expect(told).toEqual([true, false, 'given up', false]);
   });
 
+  it('is taken over from another terminal, though the end of the refused connection is told late', () => {
+    fromShell('cds-connected');
+    fromShell('cds-new-message', { message: new TextEncoder().encode('{"event":"CDSINUSE"}') });
+    cds.initialize();
+    fromShell('cds-connection-closed');
+    fromShell('cds-connected');
+    expect(told).toEqual([true, false, true]);
+    expect(cds.getCDSConnectionStatus()).toBe(true);
+  });
+
   it('is not tried again after a logout', () => {
     fromShell('cds-connection-error');
     cds.disconnectCDS();

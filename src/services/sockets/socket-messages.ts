@@ -33,6 +33,8 @@ export interface CloudPrintJob {
   printData?: unknown;
   isReprint?: boolean;
   printOnCaptainPrinter?: boolean;
+  /** The printing terminal sends it back once it has the job. */
+  mark?: string;
   printedby?: string;
 }
 

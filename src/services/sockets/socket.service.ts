@@ -9,7 +9,6 @@ import { later } from '../../core/later.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
-import { text } from '../../core/texts/text.ts';
 import type { OutletChannel } from '../../order/ports.ts';
 import type { HandedPrint } from '../../print/cloud-print.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -26,6 +25,7 @@ import type {
 const RECONNECT_MS = 3000;
 const SIGNED_IN_AFTER_MS = 800;
 const PRINT_SERVERS_WAIT_MS = 400;
+const PRINT_SERVER_BACK_MS = 10_000;
 const OUTLET_USERS_WAIT_MS = 1000;
 const BROWSER = 'Browser';
 
@@ -142,8 +142,9 @@ export class SocketService implements OutletChannel {
     return this.printTerminalActive;
   }
 
-  async notifyForCloudPrint(job: CloudPrintJob): Promise<void> {
-    const sent = await this.cloudPrint.send('initCloudPrint', {
+  async notifyForCloudPrint(job: CloudPrintJob): Promise<boolean> {
+    if (!(await this.findPrintServer())) return false;
+    return this.cloudPrint.send('initCloudPrint', {
       type: job.type,
       printData: job.printData,
       isReprint: job.isReprint ?? false,
@@ -151,8 +152,8 @@ export class SocketService implements OutletChannel {
       companyunkid: this.common.getCompanyunkid(),
       ...this.version,
       printedby: this.common.getUserSetting().name,
+      mark: job.mark,
     });
-    if (!sent) this.warn(text('common.lbl_cloud_print_availablity_warning'));
   }
 
   /** Tells the terminal that sent a job why it wasn't printed. */
@@ -162,6 +163,15 @@ export class SocketService implements OutletChannel {
 
   outletCloudPrintStatus(status: CloudPrintLink): void {
     void this.cloudPrint.send('outletCloudPrintStatus', { ...status, ...this.version });
+  }
+
+  /** After an outage this terminal may be back some seconds before the one that prints. */
+  private async findPrintServer(): Promise<boolean> {
+    for (const end = Date.now() + PRINT_SERVER_BACK_MS; Date.now() < end;) {
+      if (this.printTerminalActive.length || (await this.getCloudPrintUsers()).length) return true;
+      await new Promise((resolve) => setTimeout(resolve, PRINT_SERVERS_WAIT_MS));
+    }
+    return false;
   }
 
   private get version(): { apiversion: string } {
@@ -266,7 +276,10 @@ export class SocketService implements OutletChannel {
       },
       startCloudPrint: async ({ param, sender }: { param: HandedPrint; sender: string }) =>
         (await this.printService()).printReceived(param, sender),
-      showPrintResponse: (message: string) => this.warn(message),
+      showPrintResponse: async (sent: unknown) => {
+        const message = String(sent);
+        if (!(await this.printService()).hearsOfOwnJob(message)) this.warn(message);
+      },
       pgNotification: (result: string) => this.notices.paymentEnded(result),
     };
   }

@@ -34,6 +34,9 @@ export class SessionLine {
   private readonly owedReceipts = later(
     async () => (await import('../../order/roads/owed-receipts.ts')).OwedReceipts,
   );
+  private readonly outsideBooks = later(
+    async () => (await import('../../order/roads/outside-books.ts')).OutsideBooks,
+  );
   private readonly ledgerVoids = later(
     async () => (await import('../../services/accounts/ledger-voids.service.ts')).LedgerVoids,
   );
@@ -79,6 +82,7 @@ export class SessionLine {
       givenUpOrders: this.cutOffSaves,
       pendingVoids: this.unheardVoids,
       owedReceipts: this.owedReceipts,
+      unheardOrders: this.outsideBooks,
       halfVoids: this.ledgerVoids,
       keptPayments: this.ledgerPayments,
     };

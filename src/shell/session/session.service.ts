@@ -49,7 +49,9 @@ export class SessionService {
     events.subscribe('cloudprint:cloudprint-response', (result) =>
       this.outletChannel.getPrintResponse(result),
     );
-    events.subscribe('cloudprint:cloudprint-data', (job) => this.outletChannel.notifyForCloudPrint(job));
+    events.subscribe('cloudprint:cloudprint-data', (job) =>
+      job.waitUntil(this.outletChannel.notifyForCloudPrint(job)),
+    );
     events.subscribe('cloudprint:cloudprint-status', (print) => {
       const decision = this.peripheralService().then((service) =>
         unlessDismissed(service.checkCloudPrintStatus()),

@@ -34,6 +34,9 @@ const ALERT_AUDIENCES = ['r4', 'all'];
 @Injectable({ providedIn: 'root' })
 export class StartUpService {
   private readonly desktopDevices = later(async () => (await import('./desktop-devices.ts')).DesktopDevices);
+  private readonly printService = later(
+    async () => (await import('../../print/print.service.ts')).PrintService,
+  );
   private readonly API = inject(ApiService);
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
@@ -101,6 +104,11 @@ export class StartUpService {
     const kinds = Object.keys(TABLES) as DatabaseKind[];
     Promise.all(kinds.map((kind) => this.databaseService.initDB(kind))).catch(this.log);
     if (!AppPlatform.isWeb) this.appLifecycle.keepStorage().catch(this.log);
+    // A session looks for them itself.
+    if (!this.auth.checkForSession() && this.storage.read('printJournal')?.some(({ job }) => job))
+      this.printService()
+        .then((service) => service.resume())
+        .catch(this.log);
     this.showServerAlert().catch((error: unknown) => console.warn('No server alert', error));
   }
 

@@ -2,6 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { EventBus } from '../../../core/event-bus.ts';
+import { later } from '../../../core/later.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../core/privileges.ts';
 import { isOn } from '../../../core/records/values.ts';
@@ -30,6 +31,8 @@ const ORIGIN_PAGES = {
   DELIVERY: 'DeliveryManagerPage',
 } satisfies Record<Exclude<OrderScreenOrigin, 'CONTACTLESS'>, PageName>;
 
+const LONGEST_PRINT_MS = 10_000;
+
 /** Where the screen goes from a finished order: to the next open one, a fresh one, another page or the login. */
 @Injectable()
 export class OrderLeaving {
@@ -46,6 +49,9 @@ export class OrderLeaving {
   private readonly internetService = inject(NetworkStatusService);
   private readonly cancelCheck = inject(CancelCheck);
   private readonly cutOffSaves = inject(CutOffSaves);
+  private readonly printJournal = later(
+    async () => (await import('../../../print/print-journal.ts')).PrintJournal,
+  );
   private readonly destroyRef = inject(DestroyRef);
   private readonly common = new Common();
   private redirectTo?: OrderScreenOrigin;
@@ -90,15 +96,17 @@ export class OrderLeaving {
     return false;
   }
 
-  /** A single-mode user is logged out after each order, once its tickets have had their time and he has read all. */
+  /** A single-mode user is logged out after each order, once its tickets are out, or listed, and he has read all. */
   private async checkAutoLogOff(): Promise<boolean> {
     if (this.destroyRef.destroyed) return true;
     // Nobody could sign in again without a network, so the user goes on with the next order.
     if (!isOn(this.common.getMultiMode().st) || !this.internetService.online) return false;
     this.customerDisplayService.orderClosed();
     const delay = logOffDelay(this.common.getCompanysetting().delayPrintBySecond);
-    const waited = new Promise((resolve) => setTimeout(resolve, delay));
-    await this.loader.during(() => Promise.all([waited, this.internetService.pingServer()]));
+    const printed = new Promise((resolve) => setTimeout(resolve, delay))
+      .then(this.printJournal)
+      .then((journal) => journal.atRest(LONGEST_PRINT_MS - delay));
+    await this.loader.during(() => Promise.all([printed, this.internetService.pingServer()]));
     await unlessDismissed(this.zqAlert.messagesRead());
     if (!this.internetService.isInternetAccessible()) return false;
     this.eventListener.publish('user:loggedout');

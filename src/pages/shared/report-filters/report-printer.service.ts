@@ -18,6 +18,8 @@ export class ReportPrinterService {
     const status = await unlessDismissed(
       this.loader.during(() => this.peripheralService.checkCloudPrintStatus()),
     );
+    // Undecided. The printing itself finds its place, or says why it can't.
+    if (status === undefined) return true;
     if (status !== false) return status === true;
     const devices = this.storage.read('APP_terminalMapping') ?? [];
     return (
