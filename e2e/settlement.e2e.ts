@@ -364,7 +364,7 @@ test('a new order whose posting got no answer is the same order after a reload',
   await expect.poll(charges).toHaveLength(1);
   await page.reload();
   await page.unrouteAll();
-  await dismissAlert(page, 'not known whether');
+  await dismissAlert(page, 'This payment is recorded');
   await openSettlement(page);
   await payToRoom(page);
   expect(await ribsOrder(office)).toEqual(['settled', `Brindlecove Hotel ${TOTAL} 0`]);

@@ -3,9 +3,9 @@ import { createServer, type Server } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { dateTimeText } from '../core/clock.ts';
 import { refuse } from '../core/refusal.ts';
-import { asFields, parsed } from '../core/values.ts';
+import { asFields, asText, parsed } from '../core/values.ts';
 import { terminals } from '../devices/tables.ts';
-import { fiscalJournal } from './tables.ts';
+import { fiscalJournal, taxSales } from './tables.ts';
 
 /** Terminals speak without TLS on this port only, so a second back office takes the next loopback address. */
 const PORT = 3041;
@@ -14,11 +14,32 @@ const DEVICE_TYPE = 'FISCALPRINTER';
 
 let device: { server: Server; fiscalip: string } | undefined;
 
+const SALE = 14;
+const VOID = 16;
+
+/** It adds up sales and voids. False for the void of a sale that it doesn't hold, or of another amount. */
+function book(command: Record<string, unknown>, code: string): boolean {
+  const [amount, receiptno] = [Number(command['TotalAmount']), asText(command['VoucherNo'])];
+  if (command['CommandId'] === SALE) taxSales.add({ by: 'printer', receiptno, amount, code, voided: false });
+  if (command['CommandId'] !== VOID) return true;
+  const sale = taxSales.find({ code: asText(command['ControlCode']) });
+  if (!sale || sale.voided || sale.amount !== amount) return false;
+  taxSales.save({ ...sale, voided: true });
+  return true;
+}
+
 function createDevice(): Server {
   return createServer((request, response) => {
     void text(request).then((body) => {
-      const { id } = fiscalJournal.add({ time: dateTimeText(), command: asFields(parsed(body)) });
-      const Invoice = { DocumentNo: id, ControlCode: `CC-${id}`, QRCode: `https://tax.example/${id}` };
+      const command = asFields(parsed(body));
+      const { id } = fiscalJournal.add({ time: dateTimeText(), command });
+      const ControlCode = `CC-${id}`;
+      if (!book(command, ControlCode)) {
+        response.writeHead(400, { 'access-control-allow-origin': '*' });
+        response.end('There is no such sale.');
+        return;
+      }
+      const Invoice = { DocumentNo: id, ControlCode, QRCode: `https://tax.example/${id}` };
       const Message = `TevinTims_Fiscal${JSON.stringify({ Invoice })}`;
       response.writeHead(200, { 'access-control-allow-origin': '*' });
       response.end(JSON.stringify({ AcknowledgmentNo: `ACK-${id}`, Message }));

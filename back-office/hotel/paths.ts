@@ -22,7 +22,8 @@ const chargeOf = (id: unknown) => hotelCharges.get(asText(id)) ?? refuse('The ho
 function voidOfKind(kind: HotelCharge['kind']) {
   return (call: Call) => {
     const charge = hotelCharges.get(call.text('chargeid'));
-    return voidCharge(charge?.kind === kind ? charge : undefined);
+    const isMeant = charge?.kind === kind && (kind !== 'room' || charge.folio === call.text('foliono'));
+    return voidCharge(isMeant ? charge : undefined);
   };
 }
 

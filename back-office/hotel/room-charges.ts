@@ -9,7 +9,7 @@ import { changeFolio } from '../orders/store-folio.ts';
 import { folios } from '../orders/tables.ts';
 import { hotelCharges, requestIdOf, stays, type HotelCharge } from './tables.ts';
 
-type Booking = Pick<HotelCharge, 'room' | 'amount' | 'details'>;
+type Booking = Pick<HotelCharge, 'room' | 'folio' | 'amount' | 'details'>;
 
 const VIEWPOINT = '2';
 
@@ -17,22 +17,26 @@ const VIEWPOINT = '2';
 export function chargeOwnRoom(call: Call): object {
   const posting = asFields(parsed(call.args['json']));
   const room = asText(posting['room']);
-  if (!stays.find({ authcode: call.text('authcode'), room, masterfolio: asText(posting['folio']) })) {
+  const folio = asText(posting['folio']);
+  if (!stays.find({ authcode: call.text('authcode'), room, masterfolio: folio })) {
     refuse(`Room ${room} has no guest with this folio.`);
   }
-  const booking = { room, amount: Number(posting['amount']), details: posting['tax'] };
+  const booking = { room, folio, amount: Number(posting['amount']), details: posting['tax'] };
   return replyOf(book(call, posting['order'] as OrderRecord, booking));
 }
 
-/** A room of an outside hotel system. Without `operationtype` it is the negated charge that stands for a void. */
+/**
+ * A room of an outside hotel system, which knows no orders. Without `operationtype` it is the negated charge that stands
+ * for a void, and takes back one of that amount.
+ */
 export function chargeOutsideRoom(call: Call): object {
-  const order = call.args['order'] as OrderRecord;
+  const [room, folio, amount] = [call.text('roomno'), call.text('foliono'), Number(call.text('totalamount'))];
   if (!call.text('operationtype')) {
-    const charges = hotelCharges.all({ foliounkid: order.guestdata.foliounkid ?? '' });
-    return voidCharge(charges.find((charge) => !charge.voided));
+    const charges = hotelCharges.all({ kind: 'room', room, folio });
+    return voidCharge(charges.find((charge) => !charge.voided && charge.amount === amount));
   }
-  const amount = Number(call.text('totalamount'));
-  const charge = book(call, order, { room: call.text('roomno'), amount, details: call.args['itemdetail'] });
+  const order = call.args['order'] as OrderRecord;
+  const charge = book(call, order, { room, folio, amount, details: call.args['itemdetail'] });
   if (call.text('pms_code') === VIEWPOINT) noteChargeId(charge);
   return replyOf(charge);
 }

@@ -30,6 +30,8 @@ export interface HotelCharge {
   time: string;
   voided: boolean;
   room?: string;
+  /** The folio that was charged: a void must name it, too. */
+  folio?: string;
   /** The tax columns, or the itemised lines. */
   details?: unknown;
   foliounkid?: string;

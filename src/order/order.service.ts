@@ -9,7 +9,6 @@ import { isOwnPosting } from './engine/settlement/tenders.ts';
 import { CancelReasons } from './roads/cancel-reasons.ts';
 import { DayCloseGate } from './roads/day-close-gate.ts';
 import { AFTER_HOURS } from './roads/day-close.rules.ts';
-import { FiscalStep } from './roads/fiscal-step.ts';
 import { FollowUps } from './roads/follow-ups.ts';
 import { AccountPostings } from './roads/hotel/account-postings.ts';
 import { HotelRequests } from './roads/hotel/hotel-requests.ts';
@@ -21,6 +20,7 @@ import { RecallRoad } from './roads/recall-road.ts';
 import { RegroupRoad } from './roads/regroup-road.ts';
 import { SaveRoad, type SaveResult } from './roads/save-road.ts';
 import { SettleRoad } from './roads/settle-road.ts';
+import { TaxOffice } from './roads/tax-office.ts';
 import { TenderChecks } from './roads/tender-checks.ts';
 import { VoidRoad } from './roads/void-road.ts';
 
@@ -42,7 +42,7 @@ export class OrderService {
   private readonly outletSetup = inject(OutletSetup);
   private readonly cancelReasons = inject(CancelReasons);
   private readonly followUps = inject(FollowUps);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly taxOffice = inject(TaxOffice);
 
   // Totals
   readonly calculateOrderAmount = orderTotals.calculateOrderAmount.bind(orderTotals);
@@ -101,7 +101,7 @@ export class OrderService {
 
   // Voiding
   readonly initVoidOrder = this.voidRoad.initVoidOrder.bind(this.voidRoad);
-  readonly cancelIrn = this.fiscalStep.cancelIrn.bind(this.fiscalStep);
+  readonly cancelIrn = this.taxOffice.cancelIrn.bind(this.taxOffice);
 
   /** After the day's hours all but deliveries need a manager; without one it rejects false. */
   async initNewOrder(orderType: Numeric): Promise<OrderRecord> {

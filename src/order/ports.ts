@@ -41,8 +41,8 @@ export abstract class OutletChannel {
   abstract connect(): Promise<void>;
   abstract disconnect(): void;
   abstract emitEvent(event: string, data?: object): void;
-  /** Sends a print job to the outlet's print server; that one sends back its result. */
-  abstract notifyForCloudPrint(job: object): Promise<void>;
+  /** Sends a print job to the outlet's print server, if that is there; that one sends back its result. */
+  abstract notifyForCloudPrint(job: object): Promise<boolean>;
   abstract getPrintResponse(result: object): void;
   /** Asks whether the print server is there; the answer is `cloudprint:update-cloudprint-name`. */
   abstract getCloudPrintUsers(caller: string): Promise<unknown>;

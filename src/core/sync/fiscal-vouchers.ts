@@ -1,4 +1,3 @@
-import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { PeripheralDevice } from '../records/master-data.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { isOn, type Numeric } from '../records/values.ts';
@@ -18,9 +17,3 @@ export const fiscalPrinters = (): FiscalPrinter[] =>
 /** Ask this first: a terminal that has nothing to tell the tax office never loads the code that does. */
 export const tellsTaxOffice = (): boolean =>
   fiscalPrinters().length > 0 || isOn(storage.read('companySetting')?.IsEinvoicePortal);
-
-/** What the synchronisation needs of the order roads. */
-export abstract class FiscalVouchers {
-  /** Tells the tax office of an order that has been stored; `sent` is the device's own. Never rejects. */
-  abstract afterSave(saved: OrderRecord, sent?: OrderRecord): Promise<void>;
-}

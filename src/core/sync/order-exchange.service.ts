@@ -4,6 +4,7 @@ import { isClosed, isOverpaid, isSettled } from '../../order/engine/is-settled.t
 import { unheardOf } from '../../order/engine/kitchen.ts';
 import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
+import { isVoidedHere } from '../../order/engine/payment-facts.ts';
 import { pick } from '../../order/engine/pick.ts';
 import { readOrder } from '../../order/engine/read-order.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
@@ -18,8 +19,8 @@ import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { addedHere } from './added-here.ts';
-import { FiscalVouchers, tellsTaxOffice } from './fiscal-vouchers.ts';
-import { PendingPostings } from './pending-postings.ts';
+import { tellsTaxOffice } from './fiscal-vouchers.ts';
+import { OrderBooks } from './order-books.ts';
 import { acceptedAs, beingPushed, comparedWith, hasArrived, mayFireOthers, withHeard } from './push-notes.ts';
 import { runWorker, type WorkerHost } from './run-worker.ts';
 import { StoredCopies } from './stored-copies.service.ts';
@@ -45,6 +46,9 @@ interface Update {
   copy: OrderRecord;
 }
 
+/** Somebody outside may keep a book about it. */
+const isBooked = ({ ispmsactive, paymentdata }: OrderRecord) =>
+  tellsTaxOffice() || !!ispmsactive || paymentdata.some(isVoidedHere);
 const keyOf = (order: OrderRecord) => order.guestdata.guestunkid;
 const isCorrupted = ({ guestdata }: OrderRecord) =>
   guestdata.sync_attempt == null && guestdata.foliounkid === '';
@@ -56,8 +60,7 @@ export class OrderExchangeService {
   private readonly API = inject(ApiService);
   private readonly databaseService = inject(DatabaseService);
   private readonly eventListener = inject(EventBus);
-  private readonly fiscalVouchers = inject(FiscalVouchers);
-  private readonly pendingPostings = inject(PendingPostings);
+  private readonly orderBooks = inject(OrderBooks);
   private readonly storedCopies = inject(StoredCopies);
   private readonly common = new Common();
   private readonly formatDate = new DateFormatService();
@@ -85,8 +88,8 @@ export class OrderExchangeService {
     run.seen = new Map(orders.map((order) => [keyOf(order), versionOf(order)]));
     run.notifications =
       (await this.databaseService.getAllNotification().catch((error) => this.log(error))) ?? [];
-    const unposted = orders.filter((order) => order.hotelPending);
-    if (unposted.length) await this.pendingPostings.beforeSave(unposted);
+    const booked = orders.filter((order) => isWaiting(order) && isBooked(order));
+    if (booked.length) await this.orderBooks.beforeStoring(booked);
     run.reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
     return this.startMessage(orders.filter((order) => !isCorrupted(order)));
   }
@@ -215,7 +218,7 @@ export class OrderExchangeService {
     });
     // An order that changed meanwhile comes round again, so it gets its voucher and its messages then.
     const done = await this.reconcile(run, changes);
-    if (tellsTaxOffice()) void this.tellTaxOffice(run, done);
+    void this.tellOthers(run, done);
     this.tellClosedElsewhere(run, done, digits);
     this.tellKitchen(run, done);
     await this.processNotification(run.notifications, done).catch((error) => this.log(error));
@@ -245,10 +248,10 @@ export class OrderExchangeService {
   }
 
   /** One after the other, as a printer takes them. What others have changed, they have told. */
-  private async tellTaxOffice({ orders }: Run, updates: Update[]): Promise<void> {
+  private async tellOthers({ orders }: Run, updates: Update[]): Promise<void> {
     for (const { key, copy } of updates) {
       const own = orders.get(key);
-      if (own && isWaiting(own)) await this.fiscalVouchers.afterSave(copy, own);
+      if (own && isWaiting(own) && isBooked(own)) await this.orderBooks.afterStoring(copy, own);
     }
   }
 

@@ -83,9 +83,7 @@ export interface OrderRecord {
     quantities?: Record<number, number[]>;
     heard?: Record<string, number>;
   };
-  /** On the device only: saved offline with payments that the hotel system has yet to hear of. */
-  hotelPending?: boolean;
-  /** In memory only: a payment was voided, which the fiscal step must know. */
+  /** In memory only, on an order as it was sold: the tax office is to void that sale. */
   isVoidRequest?: boolean;
   /** On the device only: a hotel that keeps the accounts has to hear of its payments. */
   ispmsactive?: boolean;

@@ -12,9 +12,9 @@ import { takenIn, withSign } from '../engine/settlement/exchange.ts';
 import { kindOf } from '../engine/settlement/tenders.ts';
 import { GuestChannel, OrderPrinter } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
-import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { orderTotals } from './order-arithmetic.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { stillMade, voidTicketOf } from './void.rules.ts';
 
 /** What follows once the back office has voided orders. */
@@ -24,7 +24,7 @@ export class AfterVoid {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly guestChannel = inject(GuestChannel);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly followUps = inject(FollowUps);
   private readonly failures = new Failures('ORDEROPERATION');
 
@@ -36,7 +36,7 @@ export class AfterVoid {
   ): Promise<void> {
     this.followUps.updateMenuItemStock(reply.stockitem);
     this.followUps.announceTables(orders);
-    this.fiscalStep.printVoids(orders);
+    this.outsideBooks.afterVoiding(orders).catch(this.failures.log);
     this.tellOfCash(orders);
     for (const guest of reply.contactless ?? []) {
       const own = orders.find(({ guestdata }) =>
@@ -53,7 +53,6 @@ export class AfterVoid {
     const entries = reply.notification_data ?? [];
     if (!entries.length) return;
     const folios = entries.map((entry) => String(entry.foliounkid));
-    this.fiscalStep.cancelEInvoices(folios, orders);
     const stamp = { ...by, void_datetime: DateTimeUtil.getWorkingDateTimeString() };
     const notices = entries.flatMap((entry) => {
       const order = orders.find(({ guestdata }) => sameId(guestdata.foliounkid, entry.foliounkid));

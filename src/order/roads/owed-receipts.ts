@@ -2,14 +2,12 @@ import { inject, Injectable } from '@angular/core';
 import { isUnanswered, mayHaveArrived } from '../../core/api/refusal.ts';
 import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
-import { Failures } from '../../ui/failures.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { awaitsCharge } from '../engine/settlement/account-trail.ts';
 import { isNewPayment } from '../engine/payment-facts.ts';
 import { OrderPrinter } from '../ports.ts';
-import { FiscalStep } from './fiscal-step.ts';
-import { HotelStep } from './hotel/hotel-step.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { SentNotes } from './sent-notes.ts';
 
 /** "by switch": where the terminal prints receipts by itself. */
@@ -28,9 +26,7 @@ interface Settlement {
 export class OwedReceipts {
   private readonly storedCopies = inject(StoredCopies);
   private readonly orderPrinter = inject(OrderPrinter);
-  private readonly hotelStep = inject(HotelStep);
-  private readonly fiscalStep = inject(FiscalStep);
-  private readonly failures = new Failures('ORDEROPERATION');
+  private readonly outsideBooks = inject(OutsideBooks);
   /** By client key. */
   private readonly notes = new SentNotes<Settlement>('owedReceipts', (settlement) => this.isPaid(settlement));
 
@@ -82,13 +78,9 @@ export class OwedReceipts {
       const isThere = sent.paymentdata
         .filter(isNewPayment)
         .every(({ hash_code }) => codes?.includes(hash_code));
-      return stored && isThere ? { sent, stored } : [];
+      return stored && isThere ? stored : [];
     });
-    for (const { sent, stored } of paid) {
-      const order = (await this.hotelStep.afterGateway(stored).catch(this.failures.log)) ?? stored;
-      await this.fiscalStep.afterSave(order, sent);
-      this.print(order, receipt);
-    }
+    for (const order of paid) this.print(await this.outsideBooks.afterPayment(order), receipt);
     return paid.length === orders.length;
   }
 }

@@ -15,8 +15,8 @@ import {
 import { arrivalOf } from '../engine/arrival.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { DayCloseGate } from './day-close-gate.ts';
-import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { NEEDS_INTERNET, SaveRoad } from './save-road.ts';
 
 /** Stores what a split, merge or transfer makes of some orders: all of it, or nothing. */
@@ -28,7 +28,7 @@ export class RegroupRoad {
   private readonly syncService = inject(OrderSyncService);
   private readonly storedCopies = inject(StoredCopies);
   private readonly saveRoad = inject(SaveRoad);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly followUps = inject(FollowUps);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly failures = new Failures('ORDEROPERATION');
@@ -44,11 +44,13 @@ export class RegroupRoad {
       },
       (sent) => this.findRegrouped(Object.values(sent)),
     );
+    await this.outsideBooks.beforeStoring(Object.values(orders));
     // Without an answer, nobody may open them offline and be paid for what is on other orders by now.
     for (const { guestdata } of Object.values(orders))
       if (guestdata.updated === ABSORBED)
         await this.databaseService.deleteOrder(guestdata.guestunkid).catch(this.failures.log);
     const reply = await sending.send(orders).catch((failure: unknown) => {
+      for (const order of Object.values(orders)) this.outsideBooks.giveUp(order);
       // It brings back what is still there.
       this.syncService.startSyncProcess('autoSync');
       throw failure;
@@ -85,6 +87,6 @@ export class RegroupRoad {
     order.guestdata.foliounkid = String(entry.foliounkid);
     const saved = await this.orderApiService.getOrderData(order.guestdata.foliounkid);
     await this.saveRoad.updateLocalOrder(order, saved);
-    await this.fiscalStep.afterSave(saved, order);
+    await this.outsideBooks.afterStoring(saved, order);
   }
 }

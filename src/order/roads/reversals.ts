@@ -6,12 +6,14 @@ import { unlessLeft } from '../../platform/page-left.ts';
 
 export type Reversal = 'refund' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
 /** The postings that are remembered with them: they go out before their order, which may then be refused. */
-type Remembered = Reversal | 'accountcharge' | 'accountpayment';
+type Remembered = Reversal | 'roomcharge' | 'accountcharge' | 'accountpayment';
 
 /** A retry follows within the day; older entries only fill the store. */
 const REMEMBERED = 500;
 /** No answer has come, and nobody has been told of that. */
 const ON_ITS_WAY = '?';
+/** It has yet to be carried out. */
+const OWED = '!';
 
 /** A payment line, or what else a hotel knows by an id. */
 interface Reversed {
@@ -30,6 +32,15 @@ export class Reversals {
 
   isDone(kind: Remembered, payment: Reversed): boolean {
     return this.answerTo(kind, payment) !== undefined;
+  }
+
+  isOwed(kind: Remembered, payment: Reversed): boolean {
+    return this.entryOf(kind, payment) === OWED;
+  }
+
+  /** A later save has to carry it out. */
+  owe(kind: Remembered, payment: Reversed): void {
+    this.remember(kind, payment, OWED);
   }
 
   remember(kind: Remembered, payment: Reversed, answer = ''): void {
@@ -85,7 +96,12 @@ export class Reversals {
   }
 
   /** Undefined while it has not been carried out. */
-  private answerTo(kind: Remembered, payment: Reversed): string | undefined {
+  answerTo(kind: Remembered, payment: Reversed): string | undefined {
+    const entry = this.entryOf(kind, payment);
+    return entry === OWED ? undefined : entry;
+  }
+
+  private entryOf(kind: Remembered, payment: Reversed): string | undefined {
     const key = keyOf(kind, payment);
     return this.done.find((entry) => entry.startsWith(key))?.slice(key.length);
   }

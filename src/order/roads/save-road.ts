@@ -15,16 +15,15 @@ import { arrivalOf } from '../engine/arrival.ts';
 import { isClosed } from '../engine/is-settled.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { isTakenHere, isVoidedHere } from '../engine/payment-facts.ts';
+import { concernsHotel } from '../engine/outside/hotel.ts';
+import { isTakenHere } from '../engine/payment-facts.ts';
 import { Failures } from '../../ui/failures.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { EarlierSaves } from './earlier-saves.ts';
-import { FiscalStep } from './fiscal-step.ts';
 import { FollowUps } from './follow-ups.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
-import { concernsHotel, HotelStep } from './hotel/hotel-step.ts';
-import { RoomVoids } from './hotel/room-voids.ts';
 import { checkTotal } from './order-arithmetic.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { contentOf, markedAsSaved } from './save.rules.ts';
 
 export type SaveResult =
@@ -48,10 +47,8 @@ export class SaveRoad {
   private readonly storedCopies = inject(StoredCopies);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly earlierSaves = inject(EarlierSaves);
-  private readonly hotelStep = inject(HotelStep);
-  private readonly roomVoids = inject(RoomVoids);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly accountPostings = inject(AccountPostings);
-  private readonly fiscalStep = inject(FiscalStep);
   private readonly followUps = inject(FollowUps);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly failures = new Failures('ORDEROPERATION');
@@ -83,12 +80,17 @@ export class SaveRoad {
 
   private async save(order: OrderRecord): Promise<SaveResult> {
     const result = await this.store(order).catch(async (failure: unknown) => {
-      if (!mayHaveArrived(failure)) await this.hotelStep.afterRefusal(order);
+      if (mayHaveArrived(failure)) this.outsideBooks.giveUp(order);
+      else await this.outsideBooks.afterRefusal(order);
       throw failure;
     });
-    if (result.status === 'success') this.roomVoids.tellOfStandingCharges([order], isVoidedHere);
-    else result.arrived ??= await this.earlierSaves.keptUnheard(order);
-    if (result.status === 'orderchanged' && !result.arrived) await this.hotelStep.afterRefusal(order);
+    if (result.status === 'success') {
+      // Kept on the device, it goes up later.
+      if (!result.foliounkid) this.outsideBooks.giveUp(order);
+      return result;
+    }
+    result.arrived ??= await this.earlierSaves.keptUnheard(order);
+    await this.outsideBooks.afterRefusal(order, result.arrived);
     return result;
   }
 
@@ -98,20 +100,20 @@ export class SaveRoad {
     // There the order can't wait on the device for the next ping.
     if (AppPlatform.isWeb) await this.internetService.isReachable();
     // A posting that gets no answer can't be sent again, so none is tried on a line that is known to be dead.
-    const hotelPending = concernsHotel(order) && !this.internetService.online;
-    if (this.internetService.isInternetConnected() && !hotelPending) return this.saveOnline(order);
+    const mustWait = concernsHotel(order) && !this.internetService.online;
+    if (this.internetService.isInternetConnected() && !mustWait) return this.saveOnline(order);
     if (AppPlatform.isWeb) throw new Refusal(NEEDS_INTERNET);
     const pushed = order.pushed && { ...MAY_HAVE_ARRIVED, quantities: order.pushed.quantities };
-    return this.saveOnDevice({ ...structuredClone(order), pushed, ...(hotelPending && { hotelPending }) });
+    return this.saveOnDevice({ ...structuredClone(order), pushed });
   }
 
   private async saveOnline(order: OrderRecord): Promise<SaveResult> {
     if (await this.earlierSaves.areInTheWay(order)) return { status: 'orderchanged' };
-    await this.hotelStep.beforeSave([order]);
-
-    const sent = structuredClone(order);
+    let sent = order;
     let reply, arrived;
     try {
+      await this.outsideBooks.beforeStoring([order]);
+      sent = structuredClone(order);
       arrived = await this.earlierSaves.prepare(sent);
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
     } catch (error) {
@@ -183,7 +185,7 @@ export class SaveRoad {
       ...markedAsSaved({ ...sent, guestdata: { ...sent.guestdata, foliounkid } }),
       // Its new parts have yet to learn their ids.
       pushed: unansweredNote(sent),
-      ...{ unsynced: false, hotelPending: false, edition: undefined, draft: undefined },
+      ...{ unsynced: false, edition: undefined, draft: undefined },
     };
     const taken = sent.paymentdata.filter(isTakenHere);
 
@@ -197,7 +199,7 @@ export class SaveRoad {
       () => this.followUps.cldOrderStatusUpdate(sent, copy),
     );
     await this.updateLocalOrder(sent, saved).catch(this.failures.log);
-    await this.fiscalStep.afterSave(saved, sent).catch(this.failures.log);
+    await this.outsideBooks.afterStoring(saved, sent).catch(this.failures.log);
     return saved;
   }
 

@@ -25,10 +25,12 @@ declare module '../../core/records/stored-records.ts' {
     guestAnswers: SentNote[];
     hubAnswers: SentNote[];
     owedReceipts: SentNote[];
+    unheardOrders: SentNote[];
   }
 }
 
-type NoteKey = 'givenUpOrders' | 'pendingVoids' | 'guestAnswers' | 'hubAnswers' | 'owedReceipts';
+type NoteKey =
+  'givenUpOrders' | 'pendingVoids' | 'guestAnswers' | 'hubAnswers' | 'owedReceipts' | 'unheardOrders';
 
 const RETRY_MS = 10_000;
 /** After so long, no request is still on its way. */
@@ -44,7 +46,9 @@ export class SentNotes<Sent> {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
   private readonly key: NoteKey;
-  private readonly settleOne: (sent: Sent, id: string) => Promise<boolean>;
+  private readonly settleOne: (sent: Sent, id: string) => Promise<boolean | undefined>;
+  private readonly lastsMs: number;
+  private readonly retryMs: number;
   /** When this page began them, by a clock that nobody sets. */
   private readonly begun = new Map<string, number>();
   /** What this page is sending or following up at the moment. */
@@ -52,10 +56,19 @@ export class SentNotes<Sent> {
   private settling: Promise<void> = Promise.resolve();
   private next?: ReturnType<typeof setTimeout>;
 
-  /** `settleOne` prints what has arrived; false while that isn't there. It rejects when it can't tell. */
-  constructor(key: NoteKey, settleOne: (sent: Sent, id: string) => Promise<boolean>) {
+  /**
+   * `settleOne` prints what has arrived; false while that isn't there. It rejects when it can't tell, and gives undefined
+   * when something is left to do.
+   */
+  constructor(
+    key: NoteKey,
+    settleOne: (sent: Sent, id: string) => Promise<boolean | undefined>,
+    { lastsMs = OWED_FOR_MS, retryMs = RETRY_MS } = {},
+  ) {
     this.key = key;
     this.settleOne = settleOne;
+    this.lastsMs = lastsMs;
+    this.retryMs = retryMs;
     const life = inject(DestroyRef);
     const onNetwork = ({ data }: { data: string }) => data === 'online' && this.settle();
     inject(EventBus).subscribe('app:InternetStatus', onNetwork, life);
@@ -123,7 +136,7 @@ export class SentNotes<Sent> {
 
   private settleLater(): void {
     clearTimeout(this.next);
-    if (this.owed.length) this.next = setTimeout(() => void this.settle(), RETRY_MS);
+    if (this.owed.length) this.next = setTimeout(() => void this.settle(), this.retryMs);
   }
 
   private get owed(): SentNote<Sent>[] {
@@ -142,7 +155,7 @@ export class SentNotes<Sent> {
 
   private get all(): SentNote<Sent>[] {
     const notes = (this.storage.read(this.key) ?? []) as SentNote<Sent>[];
-    return notes.filter((note) => this.ageOf(note) < OWED_FOR_MS);
+    return notes.filter((note) => this.ageOf(note) < this.lastsMs);
   }
 
   /** In milliseconds. */

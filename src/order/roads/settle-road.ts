@@ -15,6 +15,7 @@ import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { OrderPrinter, type SettlementResult } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
 import { FollowUps } from './follow-ups.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { OwedReceipts, type Receipt } from './owed-receipts.ts';
 import { RecallRoad } from './recall-road.ts';
 import { SaveRoad } from './save-road.ts';
@@ -30,6 +31,7 @@ export class SettleRoad {
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly saveRoad = inject(SaveRoad);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly owedReceipts = inject(OwedReceipts);
   private readonly recallRoad = inject(RecallRoad);
   private readonly followUps = inject(FollowUps);
@@ -85,6 +87,7 @@ export class SettleRoad {
   ): Promise<SavedOrders> {
     if (!this.internetService.online) throw this.failures.noInternet();
     const settlement = { orders: Object.values(orders), receipt: 'none' } as const;
+    await this.outsideBooks.beforeBulk(settlement.orders);
     const send = () => this.orderApiService.syncMultipleOrder(orders).then(accepted);
     const reply = await this.loader
       .during(() => this.owedReceipts.sendNoted(settlement, send))

@@ -15,11 +15,12 @@ import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { AccountLookupService } from '../api/account-lookup.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
-import { num } from '../engine/amounts.ts';
+import { num, toDecimals } from '../engine/amounts.ts';
 import type { OrderTypeName, StoredTotals } from '../engine/order-record.ts';
 import { orderTypeKey } from '../engine/order-types.ts';
-import { TenderOffer } from '../engine/settlement/tenders.ts';
+import { type Tender, TenderOffer } from '../engine/settlement/tenders.ts';
 import { Failures } from '../../ui/failures.ts';
+import { reckoning } from './reckoning.ts';
 import {
   additionalInfoFault,
   creditLeftIfExceeded,
@@ -31,6 +32,7 @@ import {
 export type AskedTender = TenderQuestions & { referenceValue?: string; remarkValue?: string };
 
 const LARGEST_PIN = 9999;
+const RATE_DIGITS = 3;
 
 /** What must hold, or be asked, before a payment is taken. Refusals reject with false. */
 @Injectable({ providedIn: 'root' })
@@ -147,6 +149,25 @@ export class TenderChecks {
       cancelButton: text('front_common.lbl_no'),
     });
     return unlessDismissed(question);
+  }
+
+  /** The amounts are in the tendered currency. */
+  confirmSurcharge(
+    tender: Tender,
+    paid: number,
+    surcharge: number,
+    digits: number,
+  ): Promise<boolean | undefined> {
+    const rate = isOn(tender.extrachargetype)
+      ? ''
+      : `(${toDecimals(num(tender.extrachargepercent), RATE_DIGITS)}%) :`;
+    const message = reckoning([
+      ['Settlement Amount:', toDecimals(paid, digits)],
+      [`Surcharge:${rate}`, toDecimals(surcharge, digits)],
+      ['Final Amount:', toDecimals(paid + surcharge, digits)],
+    ]);
+    const question = { title: 'Surcharge Confirmation', message, primaryButton: 'Apply' };
+    return unlessDismissed(this.zqAlert.askConfirmation(question));
   }
 
   /** Stays open, with what was typed, until the entries are in order. */

@@ -15,10 +15,9 @@ import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import { Failures } from '../../ui/failures.ts';
-import { AccountPostings } from './hotel/account-postings.ts';
-import { RoomVoids } from './hotel/room-voids.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
 import { UnheardVoids } from './unheard-voids.ts';
@@ -38,8 +37,7 @@ export class VoidRoad {
   private readonly managerGate = inject(ManagerGate);
   private readonly recallRoad = inject(RecallRoad);
   private readonly refunds = inject(Refunds);
-  private readonly roomVoids = inject(RoomVoids);
-  private readonly accountPostings = inject(AccountPostings);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly unheardVoids = inject(UnheardVoids);
   private readonly reasonPicker = inject(ReasonPicker);
   private readonly failures = new Failures('ORDEROPERATION');
@@ -53,8 +51,7 @@ export class VoidRoad {
       if (!reasonRows(this.storage.read('APP_reason'), ReasonType.VoidOrder).length)
         throw this.warning("Can't continue, No active reasons found for voiding order.");
       const voidBy = await this.approver(selected);
-      const posted = selected.filter((order) => order.hasGuestlinetype);
-      return await this.finishVoidOrder(selected, voidBy, folioList(posted), kind);
+      return await this.finishVoidOrder(selected, voidBy, kind);
     } catch (failure) {
       if (!failure) throw false;
       this.failures.log(failure);
@@ -62,13 +59,7 @@ export class VoidRoad {
     }
   }
 
-  /** `postedFolios` are the orders that an outside hotel system has been charged for. */
-  private async finishVoidOrder(
-    selected: SelectedOrder[],
-    voidBy: string,
-    postedFolios: string,
-    kind: VoidKind,
-  ): Promise<true> {
+  private async finishVoidOrder(selected: SelectedOrder[], voidBy: string, kind: VoidKind): Promise<true> {
     const reasonunkid = String((await this.reasonPicker.pick(ReasonType.VoidOrder)).id);
     await this.loader.during(async () => {
       // It may have arrived the first time.
@@ -76,16 +67,11 @@ export class VoidRoad {
       const stored = [await this.recallRoad.getUnlessVoided(folioList(selected))].flat();
       if (this.hasNewlyPaid(stored, selected)) throw this.warning(text('order.lbl_changed_elsewhere'));
       const orders = await this.refund(stored);
-      const posted = postedFolios.split(',');
-      await this.roomVoids.voidPMSData(
-        orders.filter((order) => posted.includes(order.guestdata.foliounkid ?? '')),
-      );
-      await this.accountPostings.voidPMSAccountposting(orders, true);
+      await this.outsideBooks.beforeVoiding(orders);
       const voided = folioList(orders.map((order) => order.guestdata));
       await this.unheardVoids.send(orders, { reasonunkid, voidBy }, () =>
         this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind),
       );
-      this.roomVoids.tellOfStandingCharges(orders);
     });
     return true;
   }

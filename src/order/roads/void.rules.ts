@@ -10,8 +10,6 @@ export interface SelectedOrder {
   /** The order's business date, "YYYY-MM-DD". */
   orderDate: string;
   isSettled: boolean;
-  /** It was paid by a posting to an outside hotel system. */
-  hasGuestlinetype?: boolean;
 }
 
 /** The first order's date decides for the whole selection. Being system-defined grants nothing here. */
@@ -21,6 +19,12 @@ export function mayVoid(selected: SelectedOrder[], codes: readonly string[], wor
     codes.includes(isSettled ? Privilege.voidSettledOrder : Privilege.voidRunningOrder),
   );
 }
+
+/** As the back office will have it. */
+export const asVoid = (order: OrderRecord): OrderRecord => ({
+  ...order,
+  guestdata: { ...order.guestdata, isvoid: 1 },
+});
 
 /** The copy from which the void tickets are printed: they announce the lines that were still live. */
 export function voidTicketOf(

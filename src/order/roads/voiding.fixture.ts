@@ -1,6 +1,5 @@
 import { option, outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { isExternalPosting } from '../engine/settlement/tenders.ts';
 import { answer } from '../items/taking-order.fixture.ts';
 import type { Till } from '../../testing/till.ts';
 import type { SelectedOrder } from './void.rules.ts';
@@ -11,7 +10,6 @@ export function selected({ guestdata, paymentdata }: OrderRecord): SelectedOrder
     foliounkid: guestdata.foliounkid ?? '',
     orderDate: guestdata.time.slice(0, 10),
     isSettled: paymentdata.length > 0,
-    hasGuestlinetype: paymentdata.some((payment) => isExternalPosting(payment)),
   };
 }
 

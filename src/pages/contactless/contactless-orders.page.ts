@@ -5,9 +5,7 @@ import { ElapsedTimePipe } from '../../core/pipes/age.pipes.ts';
 import { AppTimePipe } from '../../core/pipes/date.pipes.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
-import { isLive } from '../../order/engine/line-facts.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
-import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import type { QueueCounts } from '../../services/online-orders/contactless-client.ts';
 import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
 import { onQueueChange } from '../../services/online-orders/queue-changes.ts';
@@ -141,11 +139,8 @@ export class ContactlessOrdersPage implements OnInit {
   }
 
   private voidOrder({ foliounkid, totals, orderInfo }: QueueListRow): Promise<boolean> {
-    const hasGuestlinetype = orderInfo.paymentdata.some((line) => isExternalPosting(line) && isLive(line));
     const orderDate = orderInfo.guestdata.time.split(' ')[0];
-    return this.orderActions.voidOrders([
-      { foliounkid, isSettled: !totals.baldue, orderDate, hasGuestlinetype },
-    ]);
+    return this.orderActions.voidOrders([{ foliounkid, isSettled: !totals.baldue, orderDate }]);
   }
 
   private async recallOrder(row: QueueListRow): Promise<void> {

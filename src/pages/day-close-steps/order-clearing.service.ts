@@ -4,7 +4,6 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { sameId } from '../../core/records/values.ts';
 import { orderTypeName } from '../../order/engine/order-types.ts';
 import { dayOf } from '../../order/roads/day-close.rules.ts';
-import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import type { DayCloseOrderRow } from '../../services/day-close/day-close-records.ts';
 import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
@@ -36,11 +35,10 @@ export class OrderClearing {
   }
 
   voidOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
-    const orders = rows.map(({ foliounkid, due, foliodatetime, paymenttype }) => ({
+    const orders = rows.map(({ foliounkid, due, foliodatetime }) => ({
       foliounkid,
       isSettled: Number(due) <= 0,
       orderDate: dayOf(foliodatetime),
-      hasGuestlinetype: isExternalPosting({ paymenttype }),
     }));
     return this.orderActions.voidOrders(orders, { notice: 'Successfully voided the order!' });
   }

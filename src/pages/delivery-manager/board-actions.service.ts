@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { num } from '../../order/engine/amounts.ts';
-import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import { dueOf, folioOf } from '../../services/delivery/delivery-order.ts';
 import { DeliveryStatusService } from '../../services/delivery/delivery-status.service.ts';
 import type { HubOrder } from '../../services/online-orders/hub-order.ts';
@@ -64,12 +63,10 @@ export class BoardActions {
   }
 
   private voidOrder(order: HubOrder): Promise<boolean> {
-    const { time, paymenttype } = order.order.details;
     const entry = {
       foliounkid: folioOf(order),
       isSettled: dueOf(order) <= 0,
-      orderDate: String(time).split(' ')[0],
-      hasGuestlinetype: isExternalPosting({ paymenttype }),
+      orderDate: String(order.order.details.time).split(' ')[0],
     };
     return this.actions.voidOrders([entry], { notice: text('delivery_manager.lbl_successfully_voided') });
   }

@@ -6,7 +6,6 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { OrderService } from '../../order/order.service.ts';
-import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { OrderActions, type OrderKeys } from '../../services/order-actions/order-actions.service.ts';
 import type { OrderListFilter, OrderListRow } from '../../services/order-list/order-list.types.ts';
@@ -174,11 +173,10 @@ export class SummaryActions {
   private async voidOrders({ rows, filter }: ActionTarget): Promise<boolean> {
     if (!this.orderActions.checkOnline() || !this.areSaved(rows)) return false;
     return this.orderActions.voidOrders(
-      rows.map(({ foliounkid, due, paymenttype }) => ({
+      rows.map(({ foliounkid, due }) => ({
         foliounkid,
         isSettled: Number(due) <= 0,
         orderDate: filter.date,
-        hasGuestlinetype: isExternalPosting({ paymenttype }),
       })),
     );
   }

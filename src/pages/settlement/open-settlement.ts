@@ -104,7 +104,7 @@ export class OpenSettlement {
 
   /** The dialog and its caller both go on from the saved order, however the dialog ends. */
   continueFrom(sent: OrderRecord, saved: OrderRecord): void {
-    Object.assign(this.orderInfo, { unsynced: false, hotelPending: false, isVoidRequest: false }, saved);
+    Object.assign(this.orderInfo, { unsynced: false }, saved);
     this.settlement.order = structuredClone(this.orderInfo);
     this.keeper?.saved(sent, this.orderInfo);
   }

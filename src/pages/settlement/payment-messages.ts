@@ -1,10 +1,8 @@
-import { escapeHtml } from '../../core/html.ts';
 import { text } from '../../core/texts/text.ts';
-import { isOn, num, toDecimals } from '../../order/engine/amounts.ts';
 import { withSign } from '../../order/engine/settlement/exchange.ts';
 import type { ChangeDue, PaymentFault } from '../../order/engine/settlement/settlement.ts';
 import type { TenderEntry } from '../../order/engine/settlement/tender-entry.ts';
-import type { Tender } from '../../order/engine/settlement/tenders.ts';
+import { reckoning } from '../../order/roads/reckoning.ts';
 import { POSTING_ONLY } from './settlement.rules.ts';
 
 export function faultWords(fault: PaymentFault): [title: string, message: string] {
@@ -20,16 +18,6 @@ export function faultWords(fault: PaymentFault): [title: string, message: string
   return words[fault];
 }
 
-/** In the tendered currency. */
-export function surchargeTable(tender: Tender, paid: number, surcharge: number, digits: number): string {
-  const rate = isOn(tender.extrachargetype) ? '' : `(${toDecimals(num(tender.extrachargepercent), 3)}%) :`;
-  return table([
-    ['Settlement Amount:', toDecimals(paid, digits)],
-    [`Surcharge:${rate}`, toDecimals(surcharge, digits)],
-    ['Final Amount:', toDecimals(paid + surcharge, digits)],
-  ]);
-}
-
 /** With a column for the tendered currency when that isn't the base currency. */
 export function changeTable(entry: TenderEntry, change: ChangeDue, billTotal: number): string {
   const row = (label: string, inCurrency: string, inBase: number | string) => [
@@ -37,15 +25,9 @@ export function changeTable(entry: TenderEntry, change: ChangeDue, billTotal: nu
     ...(entry.isInBase ? [] : [inCurrency]),
     withSign(inBase, entry.baseCurrency),
   ];
-  return table([
+  return reckoning([
     row(text('common.lbl_total'), withSign(entry.fromBase(billTotal), entry.selectedCurrency), billTotal),
     row(text('front_common.lbl_moneytransfer'), change.moneytendered, entry.toBase(entry.tendered)),
     row(text('front_common.lbl_changedue'), change.amount, change.amountinbase),
   ]);
-}
-
-/** Its last row is the one that counts. */
-function table(rows: string[][]): string {
-  const cells = (row: string[]) => row.map((cell) => `<td>${escapeHtml(cell)}</td>`).join('');
-  return `<table class="reckoning">${rows.map((row) => `<tr>${cells(row)}</tr>`).join('')}</table>`;
 }

@@ -15,7 +15,7 @@ import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { GuestAtPayment } from '../shared/guest-at-payment.service.ts';
 import { CardPayment } from './card-payment.ts';
 import { OpenSettlement } from './open-settlement.ts';
-import { changeTable, faultWords, surchargeTable } from './payment-messages.ts';
+import { changeTable, faultWords } from './payment-messages.ts';
 import { RoomPayment } from './room-payment.ts';
 
 /** What the Pay and Save buttons do. Both answer with the dialog's result, or with nothing while it stays open. */
@@ -107,9 +107,12 @@ export class PaymentTaking {
 
   private confirmSurcharge(tender: Tender, { growth }: Surcharge): Promise<boolean | undefined> {
     const { entry, paidNow } = this.open.settlement;
-    const message = surchargeTable(tender, entry.fromBase(paidNow), entry.fromBase(growth), entry.digits);
-    const question = { title: 'Surcharge Confirmation', message, primaryButton: 'Apply' };
-    return unlessDismissed(this.zqAlert.askConfirmation(question));
+    return this.tenderChecks.confirmSurcharge(
+      tender,
+      entry.fromBase(paidNow),
+      entry.fromBase(growth),
+      entry.digits,
+    );
   }
 
   private async mayPutOnAccount(line: PaymentLine): Promise<boolean> {

@@ -10,6 +10,7 @@ import type { SettlementResult } from '../../order/ports.ts';
 import { postingConfigOf } from '../../order/roads/hotel/posting-forms.ts';
 import { RoomPosting } from '../../order/roads/hotel/room-posting.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -23,6 +24,7 @@ import { type ChosenRoom, postingDescription, updateGuestInfo } from './settleme
 export class RoomPayment {
   private readonly databaseService = inject(DatabaseService);
   private readonly roomPosting = inject(RoomPosting);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly journal = inject(PaymentJournal);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
@@ -61,9 +63,10 @@ export class RoomPayment {
     } catch (failure) {
       if (!failure) return undefined;
       // Only the answer may have been lost.
-      const posted = await this.journal.recorded(order.guestdata.foliounkid, payment.hash_code);
+      const posted = await this.journal.recorded(order.guestdata, payment.hash_code);
       if (!posted) return this.tellFailure('Error', failure);
       await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
+      await this.outsideBooks.afterPosting(order, posted);
       return posted;
     }
   }

@@ -1,6 +1,7 @@
 import { type Id, parseJson } from '../../core/records/values.ts';
 import type { CashieringRow } from '../../order/api/account-records.ts';
-import { authOf, idOf, PmsCode, type PmsCommonRequest } from '../../order/roads/hotel/posting-forms.ts';
+import { idOf } from '../../order/engine/settlement/account-trail.ts';
+import { authOf, PmsCode, type PmsCommonRequest } from '../../order/roads/hotel/posting-forms.ts';
 
 /** Of a ledger's row: what tells whether, and how, a hotel knows of it. */
 export type TrailRow = Pick<CashieringRow, 'Tran_Type' | 'Description'>;

@@ -9,7 +9,7 @@ import { AccountLookupService } from '../../order/api/account-lookup.service.ts'
 import type { AccountTransaction, CashieringRow } from '../../order/api/account-records.ts';
 import { num } from '../../order/engine/amounts.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
-import { hotelKey } from '../../order/roads/hotel/account-postings.ts';
+import { hotelKey } from '../../order/engine/outside/hotel.ts';
 import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { Reversals } from '../../order/roads/reversals.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';

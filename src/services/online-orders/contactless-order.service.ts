@@ -12,7 +12,7 @@ import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderHeader, OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { RatePlanResolver } from '../../order/engine/rate-plan-resolver.ts';
 import { OrderPrinter } from '../../order/ports.ts';
-import { FiscalStep } from '../../order/roads/fiscal-step.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { orderParams, orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -70,7 +70,7 @@ export class ContactlessOrderService extends ContactlessClient {
   private readonly orderActions = inject(OrderActions);
   private readonly locks = inject(OrderLocks);
   private readonly orderPrinter = inject(OrderPrinter);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly pms = inject(PmsService);
   private readonly pushNT = inject(NotificationSystemService);
   private readonly orderDetails = later(() => Promise.resolve(OrderDetails));
@@ -272,7 +272,7 @@ export class ContactlessOrderService extends ContactlessClient {
     this.orderPrinter.printCheckersKot(ticket());
     this.orderPrinter.printLabels(ticket());
     this.failures.onlyLog(async () => {
-      await this.fiscalStep.afterSave(saved);
+      await this.outsideBooks.afterStoring(saved);
       this.orderPrinter.printingWrapper('saveOrder', wholeTicket(saved));
     });
   }

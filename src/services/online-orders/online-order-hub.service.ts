@@ -12,7 +12,7 @@ import { text } from '../../core/texts/text.ts';
 import { type GuestEvent, GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../../order/engine/order-record.ts';
-import { FiscalStep } from '../../order/roads/fiscal-step.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { voidTicketOf } from '../../order/roads/void.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -60,7 +60,7 @@ export class OnlineOrderHubService extends HubClient {
   private readonly orderApi = inject(OrderApiService);
   private readonly notificationService = inject(GuestNotificationService);
   private readonly questions = inject(HubQuestions);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly orderDetails = later(() => Promise.resolve(OrderDetails));
   private readonly printService = later(
     async () => (await import('../../print/print.service.ts')).PrintService,
@@ -249,7 +249,7 @@ export class OnlineOrderHubService extends HubClient {
     // The guest check, where the courier has yet to take the money.
     const moments = { ...this.common.getCommonPrintingSetting(order.guestdata.ordertype), printOnSave: true };
     this.failures.onlyLog(async () => {
-      await this.fiscalStep.afterSave(order);
+      await this.outsideBooks.afterStoring(order);
       if (receipt) await printer.printingWrapper('saveOrder', order, false, moments);
     });
   }
@@ -267,8 +267,7 @@ export class OnlineOrderHubService extends HubClient {
     const ticket = voidTicketOf(stored, { reasonunkid: '', voidBy: sourceOf(order), void_datetime });
     return () => {
       if (this.printsOnConfirm.kot) this.failures.onlyLog(() => printer.printKot(ticket, false, true));
-      this.fiscalStep.printVoids([stored]);
-      this.fiscalStep.cancelEInvoices([stored.guestdata.foliounkid!], [stored]);
+      this.outsideBooks.afterVoiding([stored]).catch(this.failures.log);
     };
   }
 

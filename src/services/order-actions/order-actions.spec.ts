@@ -137,7 +137,7 @@ describe('work on saved orders', () => {
     const foliounkid = order.guestdata.foliounkid!;
     till.storage.add('unsavedDirtyOrders', [{ modified: order, original: order, owner: signedInOwner() }]);
     const done = actions().voidOrders([
-      { foliounkid, isSettled: false, orderDate: '', hasGuestlinetype: false },
+      { foliounkid, isSettled: false, orderDate: '' },
     ]);
     await answer('save or close it first', 'OK');
     expect(await done).toBe(false);

@@ -3,9 +3,8 @@ import { isOn } from '../../core/records/values.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { GatewayResult } from '../../order/ports.ts';
-import { FiscalStep } from '../../order/roads/fiscal-step.ts';
 import { FollowUps } from '../../order/roads/follow-ups.ts';
-import { HotelStep } from '../../order/roads/hotel/hotel-step.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { OwedReceipts, type Receipt } from '../../order/roads/owed-receipts.ts';
 import { SaveRoad } from '../../order/roads/save-road.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -15,8 +14,7 @@ import { Failures } from '../../ui/failures.ts';
 export class AfterVerdict {
   private readonly orderApiService = inject(OrderApiService);
   private readonly saveRoad = inject(SaveRoad);
-  private readonly hotelStep = inject(HotelStep);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly owedReceipts = inject(OwedReceipts);
   private readonly followUps = inject(FollowUps);
   private readonly failures = new Failures('SETTLEMENT');
@@ -32,10 +30,8 @@ export class AfterVerdict {
     // To whoever takes it up after a reload, the payments are news.
     const sent: OrderRecord = { ...paid, paymentdata: paid.paymentdata.map((line) => ({ ...line, add: 0 })) };
     const tell = async () => {
-      const told = await this.hotelStep.afterGateway(paid).catch(this.failures.log);
-      if (told) this.announce(told);
-      const order = told ?? paid;
-      await this.fiscalStep.afterSave(order);
+      const order = await this.outsideBooks.afterPayment(paid);
+      if (order !== paid) this.announce(order);
       return order;
     };
     const print = (order: OrderRecord) => this.owedReceipts.print(order, receipt);

@@ -41,7 +41,7 @@ export class FiscalPrinterService implements FiscalPrinters {
     if (order.isVoidRequest || fiscalTotals(order).baldue === 0) {
       return { type: 'Fiscal', data: await this.sendVoucher(order) };
     }
-    const data = this.isQRFiscal ? await this.callingFiscal(nonFiscalVoucher(order)) : null;
+    const data = this.isQRFiscal ? await this.callingFiscal(nonFiscalVoucher(order), true) : null;
     return { type: 'NonFiscal', data };
   }
 
@@ -57,13 +57,13 @@ export class FiscalPrinterService implements FiscalPrinters {
     this.callingFiscal({ CommandId, FiscalDocumentNo }).catch(this.failures.log);
   }
 
-  /** Every device gets the command; the first answer or failure is the outcome. */
-  callingFiscal(command: FiscalCommand): Promise<string> {
+  /** Every device gets the command; the first answer or failure is the outcome. Whose order it is about, tells a failure. */
+  callingFiscal(command: FiscalCommand, isOrder = false): Promise<string> {
     const answers = fiscalPrinters().map((device) => this.send(device, JSON.stringify(command)));
     const anyPrinted = Promise.any(answers);
     anyPrinted.then(
       () => this.tellOutcome(true),
-      () => this.tellOutcome(false),
+      () => isOrder || this.tellOutcome(false),
     );
     return Promise.race([...answers, anyPrinted]);
   }
@@ -97,7 +97,7 @@ export class FiscalPrinterService implements FiscalPrinters {
       namesCurrencies: this.isQRFiscal,
     });
     if (!command) return true;
-    const reply = await this.callingFiscal(command);
+    const reply = await this.callingFiscal(command, true);
     if (this.isQRFiscal) this.storeReply(order.guestdata.foliounkid, reply);
     return reply;
   }

@@ -1,18 +1,26 @@
 import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
-import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
-import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
-import { HotelStep } from '../../order/roads/hotel/hotel-step.ts';
+import {
+  blankOrder,
+  type OrderHeader,
+  type OrderRecord,
+  type PaymentLine,
+  VoidKind,
+} from '../../order/engine/order-record.ts';
+import { pick } from '../../order/engine/pick.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { paymentName } from '../order-actions/unsaved-orders.ts';
 import { AfterVerdict } from './after-verdict.ts';
 
-interface OrderPayments {
-  display_order_no: string;
-  foliounkid?: string;
+/** By which the back office's copy is found, also that of a new order. */
+const KEYS = ['foliounkid', 'guestunkid', 'display_order_no', 'time'] as const;
+
+interface OrderPayments extends Pick<OrderHeader, (typeof KEYS)[number]> {
   /** "Cash 40.00". */
   payments: string[];
   /** The change code of the payment that has been sent; without one, nothing has left the dialog. */
@@ -41,8 +49,8 @@ declare module '../../core/records/stored-records.ts' {
 @Injectable({ providedIn: 'root' })
 export class PaymentJournal {
   private readonly storage = inject(StorageService);
-  private readonly orderApiService = inject(OrderApiService);
-  private readonly hotelStep = inject(HotelStep);
+  private readonly storedCopies = inject(StoredCopies);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly afterVerdict = inject(AfterVerdict);
   private readonly failures = new Failures('SETTLEMENT');
 
@@ -53,11 +61,10 @@ export class PaymentJournal {
   /** `sent` is on its way to the gateway or the hotel. */
   note({ guestdata }: OrderRecord, lines: PaymentLine[], sent?: PaymentLine): void {
     if (!lines.length) return this.clear();
-    const { display_order_no, foliounkid } = guestdata;
     const payments = lines.map(paymentName);
     const atGateway = sent?.void === VoidKind.failOnlinePayment;
     const { hash_code, settleOrderWithPrint } = sent ?? {};
-    const order = { display_order_no, foliounkid, payments };
+    const order = { ...pick(guestdata, KEYS), payments };
     this.add({ tab: THIS_TAB, ...order, sent: hash_code, atGateway, settleOrderWithPrint });
   }
 
@@ -71,10 +78,14 @@ export class PaymentJournal {
   }
 
   /** The back office's order if it counts that payment, false if it doesn't, undefined when it can't be asked. */
-  async recorded(foliounkid: string | undefined, hashCode: number): Promise<OrderRecord | false | undefined> {
-    if (!foliounkid) return undefined;
-    const order = await this.orderApiService.getOrderData(foliounkid).catch(this.failures.log);
-    return order && order.paymentdata.some((line) => isLive(line) && line.hash_code === hashCode) && order;
+  async recorded(
+    keys: Pick<OrderHeader, (typeof KEYS)[number]>,
+    hashCode: number,
+  ): Promise<OrderRecord | false | undefined> {
+    const copies = await this.storedCopies.of([blankOrder(keys as OrderHeader)]).catch(this.failures.log);
+    const isPaidBy = ({ paymentdata }: OrderRecord) =>
+      paymentdata.some((line) => isLive(line) && line.hash_code === hashCode);
+    return copies && (copies.find((order) => order && isPaidBy(order)) ?? false);
   }
 
   /** What a tab has left that was closed, reloaded or killed. */
@@ -90,7 +101,7 @@ export class PaymentJournal {
       this.failures.tell(entry.title, entry.message);
       return this.forget(entry.tab);
     }
-    const recorded = entry.sent !== undefined && (await this.recorded(entry.foliounkid, entry.sent));
+    const recorded = entry.sent !== undefined && (await this.recorded(entry, entry.sent));
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
     if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
@@ -100,7 +111,7 @@ export class PaymentJournal {
     if (!recorded) return;
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
     if (entry.atGateway) await this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
-    else await this.hotelStep.afterGateway(recorded).catch(this.failures.log);
+    else await this.outsideBooks.afterPayment(recorded);
   }
 
   private add(entry: PaymentUnderWay): void {

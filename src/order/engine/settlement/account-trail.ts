@@ -15,6 +15,9 @@ export interface AccountTrail {
 /** In the "|"-separated description: method, reference, remark, tendered and change. The trail comes after them. */
 const OWN_FIELDS = 5;
 
+/** The hotel system's own id in a request id. */
+export const idOf = (requestid = ''): string => requestid.split(',').slice(1).join();
+
 const fieldsOf = ({ description }: Pick<PaymentLine, 'description'>) => (description ?? '').split('|');
 
 export function trailOf(payment: Pick<PaymentLine, 'description'>): AccountTrail {

@@ -106,6 +106,15 @@ describe('a payment', () => {
     expect({ paid: pay(billOf(due, digits), tender, typed, money) }).toMatchObject({ paid: expected });
   });
 
+  it('by a room is for the whole bill, also when the rest of it is typed as the whole', () => {
+    const bill = billOf(100);
+    pay(bill, CASH, '40');
+    expect([pay(bill, ROOM), pay(bill, ROOM, '60')]).toEqual(['partialPosting', 'partialPosting']);
+    bill.voidPayment(bill.order.paymentdata[0], '9', SHOWN);
+    bill.reset();
+    expect(pay(bill, ROOM)).toMatchObject({ amount: 100, left: 0 });
+  });
+
   it('that is not taken leaves no surcharge behind', () => {
     const bill = billOf(100);
     bill.paymentOf(PREMIUM, SHOWN, bill.surchargeOf(PREMIUM));

@@ -83,8 +83,10 @@ export class Settlement {
     this.reset();
   }
 
+  /** A room is charged with the order, and so with all of it. */
   get isWholeBillTendered(): boolean {
-    return this.entry.compare(this.entry.fromBase(this.totals.finalTotal)) === 0;
+    const isTendered = this.entry.compare(this.entry.fromBase(this.totals.finalTotal)) === 0;
+    return isTendered && !this.order.paymentdata.some(isLive);
   }
 
   /** What it pays of the balance, in the base currency. Anything above that is change. */
@@ -120,7 +122,7 @@ export class Settlement {
     if (!change && entry.change > 0) return 'aboveDue';
     if (takesOnlyPostings(this.order.guestdata) && (!room || isExternalPosting(tender))) return 'postingOnly';
     if (this.order.paymentdata.some((line) => isOwnPosting(line) && isLive(line))) return 'posted';
-    return room && !entry.clears ? 'partialPosting' : undefined;
+    return room && !this.isWholeBillTendered ? 'partialPosting' : undefined;
   }
 
   /** What paying the tendered amount this way would cost. Changes nothing. */
@@ -193,7 +195,6 @@ export class Settlement {
     const { displaydate: voiddisplaydate, displaytime: voiddisplaytime } = shown;
     Object.assign(line, voided, { reason, voiddisplaydate, voiddisplaytime, currentvoidpayment: true });
     for (const surcharge of line.extracharge) Object.assign(surcharge, voided);
-    this.order.isVoidRequest = true;
     this.reset();
   }
 

@@ -5,6 +5,7 @@ import type { PaymentTypeRecord } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { type Numeric, parseJson } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
 import { isTakenHere } from '../../engine/payment-facts.ts';
@@ -15,6 +16,7 @@ import { Reversals } from '../reversals.ts';
 import { HotelRequests } from './hotel-requests.ts';
 import { accountChargeAmounts, authOf, PmsCode, postingConfigOf } from './posting-forms.ts';
 
+const NOTICE_MS = 6000;
 /** Among the parameters, where none is named so. */
 const OUTSIDE_GUESTS_POSITION = 4;
 
@@ -28,10 +30,12 @@ export class AccountCharges {
   private readonly modalCtrl = inject(ModalService);
   private readonly hotelRequests = inject(HotelRequests);
   private readonly reversals = inject(Reversals);
+  private readonly zqAlert = inject(AlertService);
   private readonly common = new Common();
+  private isMissingSaid = false;
 
   get isConfigured(): boolean {
-    return this.methods.some((type) => Number(postingConfigOf(type).pms_code) === PmsCode.Viewpoint);
+    return this.methods.length > 0;
   }
 
   /** Notes it on new payments. Asks where there are several methods, and rejects when none is chosen. */
@@ -57,6 +61,8 @@ export class AccountCharges {
   /** Charges a payment that is claimed, and notes the hotel's id on it. Rejects with the hotel's reason. */
   async charge(order: OrderRecord, payment: PaymentLine): Promise<void> {
     const trail = trailOf(payment);
+    const account = this.accountOf(payment);
+    if (!account) this.sayWhatIsMissing();
     const mapped = await this.hotelRequests.POS2PMSMapping(structuredClone(order), PmsCode.Viewpoint);
     const { display_order_no, pax, fname, receiptno } = order.guestdata;
     const totals = orderTotals.calculateOrderAmount(mapped);
@@ -69,7 +75,7 @@ export class AccountCharges {
       data: {
         foliono: '',
         remark: [this.hotelRequests.outletName, display_order_no, pax, fname].join(', '),
-        receiptid: this.accountOf(payment),
+        receiptid: account,
         receiptno: receiptno ?? '',
         receiptdate: DateTimeUtil.getWorkingDateTime(),
         ...accountChargeAmounts(mapped.orderdata, totals, digits, share),
@@ -78,7 +84,11 @@ export class AccountCharges {
       operationtype: 'accountcharge',
     };
     const send = () => this.hotelRequests.carryOut(request);
-    const charge = await this.reversals.once('accountcharge', this.keyOf(order, payment), send);
+    const key = this.keyOf(order, payment);
+    const charge = await this.reversals.once('accountcharge', key, send).catch((failure: unknown) => {
+      if (this.reversals.isDone('accountcharge', key)) noteTrail(payment);
+      throw failure;
+    });
     // Without an answer it counts as charged, though nobody can take that back from here.
     noteTrail(payment, charge ? { ...trail, charge } : undefined);
   }
@@ -87,6 +97,12 @@ export class AccountCharges {
   renew(order: OrderRecord, payment: PaymentLine): void {
     this.reversals.forget('accountcharge', this.keyOf(order, payment));
     noteTrail(payment, { parameters: trailOf(payment).parameters });
+  }
+
+  /** Once: the money is taken all the same. */
+  private sayWhatIsMissing(): void {
+    if (!this.isMissingSaid) this.zqAlert.showNotification(text('order.lbl_no_account_code'), NOTICE_MS);
+    this.isMissingSaid = true;
   }
 
   /** Asks where there are several. */
@@ -101,9 +117,12 @@ export class AccountCharges {
     return (await this.modalCtrl.pickOne({ title: text('payment.lbl_select_payment'), data })).method;
   }
 
+  /** Another outside system keeps no accounts. */
   private get methods(): PaymentTypeRecord[] {
     const types = Object.values(this.storage.read('APP_paymenttype') ?? {});
-    return types.filter(isExternalPosting);
+    return types.filter(
+      (type) => isExternalPosting(type) && Number(postingConfigOf(type).pms_code) === PmsCode.Viewpoint,
+    );
   }
 
   /** Also of a payment that is entered again after a reload, on the order as it was. */

@@ -1,23 +1,17 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { parseJson } from '../../../core/records/values.ts';
-import { text } from '../../../core/texts/text.ts';
-import { isLive } from '../../engine/line-facts.ts';
+import { hotelKey, voidsOf } from '../../engine/outside/hotel.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { awaitsCharge, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
+import { awaitsCharge, idOf, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
 import { effectsOf } from '../../engine/settlement/tenders.ts';
-import { isTakenHere, isVoidedHere } from '../../engine/payment-facts.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { Reversals } from '../reversals.ts';
 import { AccountCharges } from './account-charges.ts';
 import { HotelRequests } from './hotel-requests.ts';
-import { authOf, idOf, PmsCode, type PmsCommonRequest, postingConfigOf } from './posting-forms.ts';
+import { authOf, PmsCode, type PmsCommonRequest, postingConfigOf } from './posting-forms.ts';
 
-/** What is done once for each charge is remembered by it: its payment may be entered anew. */
-export const hotelKey = (chargeid: string) => ({ hash_code: `hotel-${chargeid}` });
-
-/** Payments on accounts that the Viewpoint system keeps. Its refusals are shown and stop nothing. */
+/** Payments on accounts that the Viewpoint system keeps. Each rejects with what the hotel has against it. */
 @Injectable({ providedIn: 'root' })
 export class AccountPostings {
   private readonly accountCharges = inject(AccountCharges);
@@ -26,25 +20,37 @@ export class AccountPostings {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  /** Voids the account postings of voided payments (with `voidAll`, of all), and charges and posts new payments. */
-  async voidPMSAccountposting(orders: OrderRecord[], voidAll: boolean): Promise<void> {
-    for (const order of orders) {
-      for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
-        if (isVoidedHere(payment) || (voidAll && isLive(payment))) await this.voidPayment(order, payment);
-        else if (isLive(payment) && order.ispmsactive) await this.postPayment(order, payment);
-      }
-    }
+  /** Charges the account and, unless the customer will pay his bill there, posts the money that was taken for it. */
+  async post(order: OrderRecord, payment: PaymentLine): Promise<void> {
+    if (awaitsCharge(payment)) await this.accountCharges.charge(order, payment);
+    const trail = trailOf(payment);
+    if (!trail.charge || trail.payment || effectsOf(payment).account) return;
+    const chargeid = idOf(trail.charge);
+    const request = requestOf('accountpayment', authIn(payment), {
+      Code: payment.shortcode,
+      Amount: payment.amount,
+      remark: `${this.hotelRequests.outletName}, ${payment.account_code}`,
+      chargeid: chargeid.split(',').map(Number),
+    });
+    const send = () => this.hotelRequests.carryOut(request);
+    const paid = await this.reversals.once('accountpayment', hotelKey(chargeid), send);
+    if (paid) noteTrail(payment, { ...trail, payment: paid });
   }
 
-  /** The back office has refused the order, so nobody holds its new payments. What the hotel won't void stands. */
-  async takeBack(order: OrderRecord): Promise<void> {
-    for (const payment of order.paymentdata) {
-      const { charge, payment: paid } = trailOf(payment);
-      const isNew = isLive(payment) && isTakenHere(payment);
-      const isInDoubt = !paid && this.reversals.isDone('accountpayment', hotelKey(idOf(charge)));
-      if (!charge || !isNew || effectsOf(payment).room || isInDoubt) continue;
-      if (await this.voidPayment(order, payment)) this.accountCharges.renew(order, payment);
+  /** Sends all that takes it back, also when the hotel refuses the first. */
+  async takeBack(payment: PaymentLine): Promise<void> {
+    const failures: unknown[] = [];
+    for (const { kind, chargeid, mark } of voidsOf(payment)) {
+      if (this.reversals.isDone(kind, mark)) continue;
+      const request = {
+        ...requestOf(kind, authIn(payment), { chargeid }),
+        outletunkid: this.common.getOutletID(),
+      };
+      await this.reversals
+        .once(kind, mark, () => this.hotelRequests.carryOut(request))
+        .catch((failure: unknown) => failures.push(failure));
     }
+    if (failures.length) throw failures[0];
   }
 
   /** After a save: tells the hotel system the receipt number of a new account payment. */
@@ -75,62 +81,6 @@ export class AccountPostings {
     const auth = chargeid ? authOf(postingConfigOf(payment).Parameters_values) : authIn(payment);
     const request = requestOf('orderinfo', auth, { ...data, receiptNo, recinfo });
     this.hotelRequests.send({ ...request, outletunkid: this.common.getOutletID() }).catch(this.failures.log);
-  }
-
-  private async postPayment(order: OrderRecord, payment: PaymentLine): Promise<void> {
-    const isRefused =
-      awaitsCharge(payment) && !(await this.attempt(order, () => this.accountCharges.charge(order, payment)));
-    if (isRefused) noteTrail(payment);
-    const trail = trailOf(payment);
-    if (!trail.charge || trail.payment || effectsOf(payment).account) return;
-    const chargeid = idOf(trail.charge);
-    const request = requestOf('accountpayment', authIn(payment), {
-      Code: payment.shortcode,
-      Amount: payment.amount,
-      remark: `${this.hotelRequests.outletName}, ${payment.account_code}`,
-      chargeid: chargeid.split(',').map(Number),
-    });
-    await this.attempt(order, async () => {
-      const send = () => this.hotelRequests.carryOut(request);
-      const paid = await this.reversals.once('accountpayment', hotelKey(chargeid), send);
-      if (paid) noteTrail(payment, { ...trail, payment: paid });
-    });
-  }
-
-  /** Whether nothing of it is left at the hotel. */
-  private async voidPayment(order: OrderRecord, payment: PaymentLine): Promise<boolean> {
-    const { charge, payment: paid } = trailOf(payment);
-    const voids = [
-      ['accountpaymentvoid', effectsOf(payment).account ? '' : idOf(paid)],
-      ['accountchargevoid', idOf(charge)],
-    ] as const;
-    let isVoided = true;
-    for (const [operation, chargeid] of voids) {
-      if (!chargeid || this.reversals.isDone(operation, hotelKey(chargeid))) continue;
-      const request = {
-        ...requestOf(operation, authIn(payment), { chargeid }),
-        outletunkid: this.common.getOutletID(),
-      };
-      const send = () => this.hotelRequests.carryOut(request);
-      const isDone = await this.attempt(order, () =>
-        this.reversals.once(operation, hotelKey(chargeid), send),
-      );
-      isVoided &&= isDone;
-    }
-    return isVoided;
-  }
-
-  /** False once the user knows why not, and with which of several orders. */
-  private async attempt({ guestdata }: OrderRecord, posting: () => Promise<unknown>): Promise<boolean> {
-    try {
-      await posting();
-      return true;
-    } catch (error) {
-      this.failures.log(error);
-      const reason = messageOf(error) || text('payment.lbl_hotel_unanswered');
-      this.failures.tell(text('common.lbl29'), `${guestdata.display_order_no}: ${reason}`);
-      return false;
-    }
   }
 }
 

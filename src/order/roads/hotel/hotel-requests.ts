@@ -7,12 +7,14 @@ import { StorageService } from '../../../core/records/storage.service.ts';
 import { type Numeric, parseJson, sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { PmsService, type PostingReply } from '../../api/pms.service.ts';
+import { num } from '../../engine/amounts.ts';
 import type { OrderRecord } from '../../engine/order-record.ts';
+import { idOf } from '../../engine/settlement/account-trail.ts';
 import { orderTotals } from '../order-arithmetic.ts';
 import {
   authOf,
+  type ChargedRoom,
   chargeAmounts,
-  idOf,
   itemisedAmounts,
   type MappedOrder,
   PmsCode,
@@ -82,7 +84,7 @@ export class HotelRequests {
   /** To an outside hotel system. Rejects with a reply that isn't "done". */
   async chargeOutside(
     order: OrderRecord,
-    room: RoomInfo,
+    room: RoomInfo | ChargedRoom,
     payment: PostingPayment,
     sign: Sign,
     send = (request: PmsCommonRequest) => this.send(request),
@@ -100,8 +102,8 @@ export class HotelRequests {
       pms_code,
       auth: authOf(Parameters_values),
       data: voidsById
-        ? { chargeid: idOf(room.masterfolio), foliono: room.roomType }
-        : this.chargeData(mapped, room, pmsCode, sign),
+        ? nameOfCharge(room)
+        : this.chargeData(mapped, room, pmsCode, sign, num(payment.amount)),
       order: mapped,
       outletunkid: this.common.getOutletID(),
       operationtype: sign > 0 ? 'chargepost' : '',
@@ -153,10 +155,19 @@ export class HotelRequests {
     return this.common.getUserSetting().name ?? '';
   }
 
-  private chargeData(order: MappedOrder, room: RoomInfo, pmsCode: number, sign: Sign): object {
+  private chargeData(
+    order: MappedOrder,
+    room: RoomInfo,
+    pmsCode: number,
+    sign: Sign,
+    charged: number,
+  ): object {
     const { fname, display_order_no, receiptno, waiterunkid, table_name } = order.guestdata;
     const waiter = this.storage.read('APP_waiter')?.find((row) => sameId(row.waiterunkid, waiterunkid));
-    const style = { pmsCode, sign, digits: this.common.getCurDigitsAfterDecimal() };
+    const totals = orderTotals.calculateOrderAmount(order);
+    // A void takes back what was charged, whatever has come onto the order since.
+    const share = sign < 0 && totals.finalTotal ? charged / totals.finalTotal : 1;
+    const style = { pmsCode, sign, share, digits: this.common.getCurDigitsAfterDecimal() };
     const guestline = pmsCode === PmsCode.Guestline;
     return {
       foliono: guestline ? room.ratetype : room.masterfolio,
@@ -171,9 +182,14 @@ export class HotelRequests {
       waitername: waiter?.waiter_name ?? '',
       tablename: table_name || '',
       username: this.userName,
-      ...itemisedAmounts(order, orderTotals.calculateOrderAmount(order), style),
+      ...itemisedAmounts(order, totals, style),
     };
   }
 }
+
+const nameOfCharge = (room: RoomInfo | ChargedRoom) =>
+  'chargeid' in room
+    ? { chargeid: room.chargeid, foliono: room.folio }
+    : { chargeid: idOf(room.masterfolio), foliono: room.roomType };
 
 const workingDay = () => dateText(DateTimeUtil.getWorkingDateTime());

@@ -4,9 +4,10 @@ import { demo } from '../../../testing/back-office.ts';
 import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
 import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { voidOrders } from '../voiding.fixture.ts';
+import { OutsideBooks } from '../outside-books.ts';
 import { AccountCharges } from './account-charges.ts';
-import { HotelStep } from './hotel-step.ts';
 
 const ROOM_101 = 'F-7101|101|Nora Whitlock|2024-05-01|2024-05-03|Double|With breakfast|R-3301';
 
@@ -59,6 +60,22 @@ describe('posting to a room', () => {
     expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
     expect(await till.database.getAllOrders()).toEqual([]);
     expect(order.paymentdata).toEqual([]);
+  });
+
+  it('charges what the way of paying costs, once the user has agreed to it', async () => {
+    const types = till.storage.read('APP_paymenttype')!;
+    const { extrachargeunkid } = Object.values(types).find((type) => Number(type.extrachargeunkid))!;
+    const fee = { extrachargeunkid, extrachargetype: '0', extrachargepercent: '5' };
+    const hotel = { ...till.tender('ROOM'), ...fee };
+    till.storage.add('APP_paymenttype', { ...types, [hotel.paymenttypeunkid]: hotel });
+    const order = await roomOrder('ROOM');
+    const { finalTotal } = till.orderOp.calculateOrderAmount(order);
+    const posting = post(order);
+    await answer('Surcharge:(5.000%)', 'Apply');
+    await posting;
+    const [{ amount }] = await charges();
+    expect(amount).toBeCloseTo(finalTotal * 1.05, 1);
+    expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
   });
 
   it('warns when the answer is lost, and a second attempt charges nothing more', async () => {
@@ -179,6 +196,14 @@ describe('payments on a hotel account', () => {
     ]);
   });
 
+  it('takes the money without an account for outside guests, and says once that there is none', async () => {
+    const notice = vi.spyOn(TestBed.inject(AlertService), 'showNotification');
+    for (let sale = 0; sale < 2; sale++) await till.save(await paidOnAccount('CASH'));
+    expect(await standing()).toHaveLength(4);
+    const said = notice.mock.calls.filter(([words]) => words.includes('no account code'));
+    expect(said).toHaveLength(1);
+  });
+
   it('tells the receipt to the payment that counts, not to one that was voided before the save', async () => {
     const order = await paidOnAccount('ACCT');
     await TestBed.inject(AccountCharges).charge(order, order.paymentdata[0]);
@@ -223,8 +248,8 @@ describe('payments on a hotel account', () => {
     const paymentdata = saved.paymentdata.map((line) => ({ ...line, void: VoidKind.normal }));
     const where = { foliounkid: saved.guestdata.foliounkid };
     await demo('table/folio', { where, set: { paymentdata } });
-    const hotelStep = TestBed.inject(HotelStep);
-    for (let verdict = 0; verdict < 2; verdict++) await hotelStep.afterGateway(await reread(saved));
+    const books = TestBed.inject(OutsideBooks);
+    for (let verdict = 0; verdict < 2; verdict++) await books.afterPayment(await reread(saved));
     expect(await standing()).toEqual(['accountcharge', 'accountpayment']);
     await till.save(voidPayment(await reread(saved)));
     expect(await standing()).toEqual([]);

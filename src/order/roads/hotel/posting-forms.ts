@@ -2,7 +2,14 @@ import type { Currency } from '../../../core/records/master-data.ts';
 import { type Numeric, parseJson } from '../../../core/records/values.ts';
 import { isOn, num, round4, roundTo, toDecimals } from '../../engine/amounts.ts';
 import { divisorOf, isLive, isVoided } from '../../engine/line-facts.ts';
-import type { OrderItemLine, OrderRecord, OrderTotals, SoldLine } from '../../engine/order-record.ts';
+import type {
+  OrderItemLine,
+  OrderRecord,
+  OrderTotals,
+  PaymentLine,
+  SoldLine,
+} from '../../engine/order-record.ts';
+import { idOf } from '../../engine/settlement/account-trail.ts';
 import type { TaxSlot, TaxSums } from './posting-taxes.ts';
 
 /** The outside hotel systems, by their `pms_code`. */
@@ -46,20 +53,38 @@ export function authOf(parameters: Record<string, unknown> = {}): PmsCommonReque
   return Object.entries(parameters).map(([name, value]) => ({ name, value }));
 }
 
-/** The hotel system's own id in a request id. */
-export const idOf = (requestid = ''): string => requestid.split(',').slice(1).join();
-
 export function roomInfoOf(roominfo: string): RoomInfo {
   const [masterfolio, room = '', guestname = '', arrival = '', departure = '', ...rest] = roominfo.split('|');
   const [roomType = '', ratetype = '', resno = ''] = rest;
   return { masterfolio, room, guestname, arrival, departure, roomType, ratetype, resno };
 }
 
-/** On an order that an outside system has been charged for, the third field holds room and folio. */
-export function postedRoomInfoOf(roominfo: string): RoomInfo {
+/** What the void of a charge names of it. */
+export interface ChargedRoom extends RoomInfo {
+  /** The hotel's own id of the charge. */
+  chargeid: string;
+  folio: string;
+}
+
+const ROOM_FIELDS = 6;
+
+/**
+ * As the payment names it, since the order may have been taken for another room. Once charged, the order's first field
+ * holds the request's id and, where the payment says nothing, its third may hold room and folio.
+ */
+export function chargedRoomOf(roominfo: string, payment: PaymentLine): ChargedRoom {
   const info = roomInfoOf(roominfo);
-  const [roomType, ratetype = ''] = info.guestname.split('/');
-  return { ...info, roomType, ratetype };
+  const chargeid = idOf(info.masterfolio);
+  const fields = payment.description.split('|');
+  // The back office may have put a field of its own before them.
+  const end = fields.indexOf(payment.paymentmethod, ROOM_FIELDS);
+  if (end >= 0) {
+    const [room, folio, roomType, ratetype, resno, guestname] = fields.slice(end - ROOM_FIELDS, end);
+    return { ...info, room, masterfolio: folio, roomType, ratetype, resno, guestname, chargeid, folio };
+  }
+  if (!info.guestname.includes('/')) return { ...info, chargeid, folio: info.ratetype };
+  const [roomType, ratetype] = info.guestname.split('/');
+  return { ...info, roomType, ratetype, chargeid, folio: roomType };
 }
 
 /** The amounts of a room charge in the hotel's currency. */
@@ -82,6 +107,8 @@ export interface ItemisedStyle {
   sign: Sign;
   /** Of the base currency. */
   digits: number;
+  /** What was charged of it, if others have added to the order since. */
+  share?: number;
 }
 
 /** The amounts of a charge for an outside system, line by line. Guestline wants texts where Viewpoint wants numbers. */
@@ -110,9 +137,9 @@ export function itemisedAmounts(order: MappedOrder, totals: OrderTotals, style: 
 }
 
 const moneyText =
-  ({ digits }: ItemisedStyle) =>
+  ({ digits, share = 1 }: ItemisedStyle) =>
   (value: number) =>
-    toDecimals(value, digits);
+    toDecimals(value * share, digits);
 
 /** An item or a modifier, with this order's share of its amounts. */
 interface BilledPart {

@@ -12,15 +12,19 @@ import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
+import { idOf } from '../../engine/settlement/account-trail.ts';
+import { Settlement } from '../../engine/settlement/settlement.ts';
 import { isExternalPosting, isOwnPosting } from '../../engine/settlement/tenders.ts';
+import { storedMaster } from '../../stored-master.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { FiscalStep } from '../fiscal-step.ts';
 import { FollowUps } from '../follow-ups.ts';
-import { checkTotal, orderParams, orderTotals, paymentFactory } from '../order-arithmetic.ts';
+import { checkTotal, orderParams, paymentFactory } from '../order-arithmetic.ts';
+import { OutsideBooks } from '../outside-books.ts';
+import { Reversals } from '../reversals.ts';
 import { type AskedTender, TenderChecks } from '../tender-checks.ts';
 import { AccountPostings } from './account-postings.ts';
-import { HotelRequests, type PostingPayment, UnmappedCategory } from './hotel-requests.ts';
-import { idOf, postingConfigOf, type RoomInfo, roomInfoOf, type Sign } from './posting-forms.ts';
+import { HotelRequests, isDone, type PostingPayment, UnmappedCategory } from './hotel-requests.ts';
+import { postingConfigOf, type RoomInfo, roomInfoOf, type Sign } from './posting-forms.ts';
 
 /** Charges an order to a guest's room. The back office saves the order with the same request. */
 @Injectable({ providedIn: 'root' })
@@ -32,8 +36,9 @@ export class RoomPosting {
   private readonly hotelRequests = inject(HotelRequests);
   private readonly accountPostings = inject(AccountPostings);
   private readonly tenderChecks = inject(TenderChecks);
-  private readonly fiscalStep = inject(FiscalStep);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly followUps = inject(FollowUps);
+  private readonly reversals = inject(Reversals);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -61,7 +66,7 @@ export class RoomPosting {
     const room = roomInfoOf(header.roominfo);
     room.masterfolio = header.masterfolio || room.masterfolio;
     room.room = header.room_no || room.room;
-    const payment = this.paymentOf(tender, order, room);
+    const payment = await this.paymentOf(tender, order, room);
     order.paymentdata.push(payment);
     if (header.isNewOrder && !header.sendForSync) {
       const manageordno = Common.manageCentralizeOrder();
@@ -104,31 +109,45 @@ export class RoomPosting {
         'You need internet connection to perform this action.',
       );
     }
+    if (sign > 0) await this.outsideBooks.beforePosting(order);
     try {
       if (isExternalPosting(payment)) {
         return await this.hotelRequests.chargeOutside(order, room, payment, sign);
       }
       // This form has no sign: sent as a void, it would charge the room again.
       if (!isOwnPosting(payment) || sign < 0) throw false;
-      return await this.hotelRequests.charge(order, room, authCode, payment, pageName);
+      const reply = await this.hotelRequests.charge(order, room, authCode, payment, pageName);
+      if (!isDone(reply)) this.outsideBooks.notPosted(order);
+      return reply;
     } catch (error) {
+      if (isUnanswered(error)) this.outsideBooks.giveUp(order);
+      else this.outsideBooks.notPosted(order);
       if (error instanceof UnmappedCategory) throw this.failures.refusal(text('common.lbl29'), error.message);
       throw isUnanswered(error) ? new Refusal(text('payment.lbl_room_unanswered'), error) : error;
     }
   }
 
-  private paymentOf(
+  /** Of the whole bill, with what the hotel's way of paying costs. Rejects with false when the user won't have that. */
+  private async paymentOf(
     tender: PaymentTypeRecord & AskedTender,
     order: OrderRecord,
     room: RoomInfo,
-  ): PaymentLine {
+  ): Promise<PaymentLine> {
     const currency = Object.values(this.storage.read('APP_currency') ?? {}).find((row) =>
       isOn(row.isbasecurrency),
     );
+    const settlement = new Settlement(order, storedMaster, currency!);
+    const { finalTotal } = settlement.totals;
+    const surcharge = settlement.surchargeOf(tender);
+    const digits = this.common.getCurDigitsAfterDecimal();
+    const { growth = 0 } = surcharge ?? {};
+    if (surcharge && !(await this.tenderChecks.confirmSurcharge(tender, finalTotal, growth, digits)))
+      throw false;
     const time = DateTimeUtil.getWorkingDateTimeString();
     const payment = paymentFactory.initPaymentObj({
       ...tender,
-      amount: orderTotals.calculateOrderAmount(order).finalTotal,
+      amount: finalTotal + growth,
+      extracharge: surcharge ? [surcharge.line] : [],
       paymentremarks: '',
       currencyunkid: currency?.currencyunkid,
       exchangerate1: currency?.exchangerate1,
@@ -146,11 +165,12 @@ export class RoomPosting {
   /** What follows an accepted posting; `order` gets its id and its receipt number. */
   async afterPosting(order: OrderRecord, payment: PaymentLine, reply: PostingReply): Promise<void> {
     const header = order.guestdata;
+    if (reply.requestid) this.reversals.remember('roomcharge', payment, reply.requestid);
     header.foliounkid ||= String(reply.foliounkid ?? '');
     header.receiptno = reply.voucher_no;
     // Left on the device, it would look unpaid as soon as the network goes.
     await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
-    await this.fiscalStep.requestEInvoice(order);
+    await this.outsideBooks.afterPosting(order);
     if (isExternalPosting(payment) && this.common.isPMSActive('VIEWPOINT')) {
       const info = [this.hotelRequests.outletName, header.display_order_no, header.pax, reply.voucher_no];
       this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(reply.requestid), info.join(', '));

@@ -87,10 +87,6 @@ describe('quick pay', () => {
   it("charges the hotel's account first, and takes no payment while that fails", async () => {
     const order = await till.take();
     const { pay, events } = showCard(order);
-    addViewpoint(['a', 'b']);
-    pay();
-    await answer('no account code', 'OK');
-
     addViewpoint(['a', 'b', 'c', 'd', 'HOUSE']);
     await refuseOnce('posting:accountcharge', 'Account closed');
     pay();

@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { later } from '../../../core/later.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
 import type { SelectedOrder } from '../../../order/roads/void.rules.ts';
-import { isExternalPosting } from '../../../order/engine/settlement/tenders.ts';
 import { dueOf } from '../../../services/dine-in/table-orders.ts';
 import { OrderActions, type OrderKeys } from '../../../services/order-actions/order-actions.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
@@ -27,7 +26,6 @@ const toVoid = (card: FullCard): SelectedOrder => ({
   foliounkid: String(card.foliounkid),
   isSettled: dueOf(card) <= 0,
   orderDate: (card.order_datetime ?? card.orderInfo?.guestdata.time ?? '').split(' ')[0],
-  hasGuestlinetype: isExternalPosting(card),
 });
 
 const refreshAfter = async (done: Promise<boolean>): Promise<PanelRequest | undefined> =>

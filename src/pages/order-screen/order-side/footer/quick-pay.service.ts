@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf, Refusal } from '../../../../core/api/refusal.ts';
+import { messageOf } from '../../../../core/api/refusal.ts';
 import { Common } from '../../../../core/common.ts';
 import { DateTimeUtil } from '../../../../core/dates/date-time-util.ts';
+import { NetworkStatusService } from '../../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../../core/privileges.ts';
 import type { Currency, PaymentTypeRecord } from '../../../../core/records/master-data.ts';
 import { StorageService } from '../../../../core/records/storage.service.ts';
@@ -34,6 +35,7 @@ const NO_PERMISSION = 'You do not have permission for this operation.';
 @Injectable({ providedIn: 'root' })
 export class QuickPayService {
   private readonly storage = inject(StorageService);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly loader = inject(LoaderService);
   private readonly orderOp = inject(OrderService);
   private readonly tenderChecks = inject(TenderChecks);
@@ -114,12 +116,11 @@ export class QuickPayService {
     }
   }
 
-  /** Where a hotel keeps the accounts, nothing is taken that it refuses. */
+  /** Where a hotel keeps the accounts, nothing is taken that it refuses. Without a line, it hears of it with the order. */
   private async chargeHotel(order: OrderRecord, payment: PaymentLine): Promise<void> {
     await this.accountCharges.claim(order);
-    if (!awaitsCharge(payment)) return;
+    if (!awaitsCharge(payment) || !this.internetService.online) return;
     try {
-      if (!this.accountCharges.accountOf(payment)) throw new Refusal(text('order.lbl_no_account_code'));
       await this.loader.during(() => this.accountCharges.charge(order, payment));
     } catch (failure) {
       this.failures.log(failure);

@@ -5,6 +5,7 @@ import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, type StoredFolio, Till } from '../../testing/till.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
+import { dialogWith } from '../items/taking-order.fixture.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { OrderPrinter } from '../ports.ts';
 import { CutOffSaves } from './cut-off-saves.ts';
@@ -123,4 +124,22 @@ it.each<[string, object, Road, number]>([
   expect(await foliosOf(await till.save(changed))).toMatchObject([{ state: 'settled' }]);
   await voidOrders(till, [changed]);
   await expect.poll(heard).toEqual([...Array<unknown>(sales).fill(sale), itsVoid]);
+});
+
+it('the portal hears at the next save of what it missed, and of an invoice that is asked for late', async () => {
+  const till = await Till.open();
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, ...PORTAL });
+  const paid = await till.save(till.pay(await till.take()));
+  const changed = async (more: object) => {
+    const [order] = await till.orderOp.getOrderUnConditionally(paid.guestdata);
+    Object.assign(order.guestdata, { updated: 1, ...more });
+    await till.save(order);
+  };
+  await fault('servicecontroller/sendportaldata', 'http', { status: 500 });
+  await changed({ gstin_number: 'TAX-9' });
+  await dialogWith(`#${paid.guestdata.display_order_no}`);
+  expect(await invoices()).toEqual([]);
+  await changed({ remarks: 'The invoice, please' });
+  await changed({ remarks: 'Thank you' });
+  expect(await invoices()).toEqual(['Invoice']);
 });

@@ -1,0 +1,70 @@
+// What a hotel should have charged for an order, and what it has. The difference is what it has yet to hear.
+import { isVoidedHere } from '../payment-facts.ts';
+import { isLive } from '../line-facts.ts';
+import type { OrderRecord, PaymentLine } from '../order-record.ts';
+import { idOf, trailOf } from '../settlement/account-trail.ts';
+import { effectsOf, isOwnPosting } from '../settlement/tenders.ts';
+
+/** A request that takes back a charge, or the money that was posted for it. */
+export interface HotelVoid {
+  kind: 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
+  /** The hotel's own; a room's stands with the order. */
+  chargeid: string;
+  /** By which it is remembered: a payment on an account may be entered anew. */
+  mark: { hash_code: number | string };
+}
+
+/** What a terminal remembers of them. */
+export interface HotelMemory {
+  isDone(kind: HotelVoid['kind'], mark: HotelVoid['mark']): boolean;
+  /** The hotel has refused it, or hasn't been asked yet. */
+  isOwed(kind: HotelVoid['kind'] | 'accountpayment', mark: HotelVoid['mark']): boolean;
+}
+
+export const hotelKey = (chargeid: string): HotelVoid['mark'] => ({ hash_code: `hotel-${chargeid}` });
+
+/** What it takes to undo at the hotel what a payment has brought there; nothing where that was never charged. */
+export function voidsOf(payment: PaymentLine): HotelVoid[] {
+  const { room, account } = effectsOf(payment);
+  if (room) return [{ kind: 'chargevoid', chargeid: '', mark: payment }];
+  const { charge, payment: paid } = trailOf(payment);
+  return [
+    { kind: 'accountpaymentvoid' as const, chargeid: account ? '' : idOf(paid) },
+    { kind: 'accountchargevoid' as const, chargeid: idOf(charge) },
+  ]
+    .filter(({ chargeid }) => chargeid)
+    .map((one) => ({ ...one, mark: hotelKey(one.chargeid) }));
+}
+
+/** What a hotel should hold: one charge for each payment that counts, if it is for the hotel to collect. */
+export const isDueAtHotel = ({ guestdata }: OrderRecord, payment: PaymentLine): boolean =>
+  !guestdata.isvoid && isLive(payment) && (effectsOf(payment).room || !!trailOf(payment).parameters);
+
+/** What it does hold. The charge of a payment that was voided earlier is gone, unless this terminal knows better. */
+export const isHeldByHotel = (payment: PaymentLine, memory: HotelMemory): boolean =>
+  voidsOf(payment).some(
+    ({ kind, mark }) =>
+      !memory.isDone(kind, mark) && (isLive(payment) || isVoidedHere(payment) || memory.isOwed(kind, mark)),
+  );
+
+/** The payments whose charge no longer stands for anything. */
+export const chargesToTakeBack = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
+  order.paymentdata.filter((line) => !isDueAtHotel(order, line) && isHeldByHotel(line, memory));
+
+/** The hotel's own system has no request for that, so somebody there has to do it. */
+export const isTakenBackByHand = isOwnPosting;
+
+/** The payments that a hotel with accounts has yet to charge, or to be told the money of. A room is charged by its posting. */
+export const chargesToMake = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
+  order.paymentdata.filter((line) => {
+    const { room, account } = effectsOf(line);
+    if (room || !isDueAtHotel(order, line)) return false;
+    const { charge, payment } = trailOf(line);
+    if (!charge) return true;
+    const isOwed = order.ispmsactive || memory.isOwed('accountpayment', hotelKey(idOf(charge)));
+    return !payment && !account && isOwed;
+  });
+
+/** Saving the order may have something to tell a hotel. */
+export const concernsHotel = (order: OrderRecord): boolean =>
+  !!order.ispmsactive || order.paymentdata.some((line) => isVoidedHere(line) && voidsOf(line).length > 0);

@@ -1,0 +1,132 @@
+import { inject, Injectable } from '@angular/core';
+import { messageOf } from '../../../core/api/refusal.ts';
+import { text } from '../../../core/texts/text.ts';
+import { Failures } from '../../../ui/failures.ts';
+import { isLive } from '../../engine/line-facts.ts';
+import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
+import {
+  chargesToMake,
+  chargesToTakeBack,
+  hotelKey,
+  isTakenBackByHand,
+  voidsOf,
+} from '../../engine/outside/hotel.ts';
+import { isTakenHere, isVoidedHere } from '../../engine/payment-facts.ts';
+import { idOf, trailOf } from '../../engine/settlement/account-trail.ts';
+import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
+import { isSamePart } from '../../engine/stored-ids.ts';
+import { Reversals } from '../reversals.ts';
+import { AccountCharges } from './account-charges.ts';
+import { AccountPostings } from './account-postings.ts';
+import { RoomVoids } from './room-voids.ts';
+
+/** Has hotels hold what `engine/outside/hotel.ts` says. Their refusals are shown, with the order, and stop nothing. */
+@Injectable({ providedIn: 'root' })
+export class HotelBooks {
+  private readonly accountCharges = inject(AccountCharges);
+  private readonly accountPostings = inject(AccountPostings);
+  private readonly roomVoids = inject(RoomVoids);
+  private readonly reversals = inject(Reversals);
+  private readonly failures = new Failures('ORDEROPERATION');
+
+  /** Something is left to tell that a request could tell. */
+  owes(order: OrderRecord): boolean {
+    const gone = chargesToTakeBack(order, this.reversals).filter((line) => !isTakenBackByHand(line));
+    return gone.length > 0 || chargesToMake(order, this.reversals).length > 0;
+  }
+
+  /** Writes the hotels' ids into the given orders. What has been carried out is not sent again. */
+  async settle(orders: OrderRecord[], isQuiet = false): Promise<void> {
+    const gone = orders.map((order) => chargesToTakeBack(order, this.reversals));
+    const rooms = orders.flatMap((order, index) =>
+      gone[index].filter(isExternalPosting).map((payment) => this.takeBack(order, payment, isQuiet)),
+    );
+    await Promise.all(rooms);
+    for (const [index, order] of orders.entries()) {
+      const due = chargesToMake(order, this.reversals);
+      for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
+        if (gone[index].includes(payment)) await this.takeBack(order, payment, isQuiet);
+        else if (due.includes(payment)) await this.charge(order, payment, isQuiet);
+      }
+    }
+  }
+
+  /** The back office holds no more than `stored` of the order, so nobody has its other new payments. */
+  async takeBackUnstored(order: OrderRecord, stored?: OrderRecord): Promise<void> {
+    for (const payment of order.paymentdata) {
+      const { charge, payment: paid } = trailOf(payment);
+      const isNew = isLive(payment) && isTakenHere(payment);
+      const isStored = stored?.paymentdata.some((theirs) => isSamePart(theirs, payment));
+      const isInDoubt = !paid && this.reversals.isDone('accountpayment', hotelKey(idOf(charge)));
+      if (!charge || !isNew || isStored || effectsOf(payment).room || isInDoubt) continue;
+      if (await this.attempt(order, () => this.accountPostings.takeBack(payment)))
+        this.accountCharges.renew(order, payment);
+    }
+  }
+
+  /** Another room is about to be charged: what it takes to void the charges that are to go once that has been done. */
+  async noteCharges(order: OrderRecord): Promise<void> {
+    const isGoing = (line: PaymentLine) =>
+      isExternalPosting(line) && isVoidedHere(line) && !this.reversals.isDone('chargevoid', line);
+    const going = order.paymentdata.filter(isGoing);
+    for (const payment of going) await this.roomVoids.noteCharge(order, payment);
+    for (const payment of going) this.reversals.owe('chargevoid', payment);
+  }
+
+  /** It hasn't been done. */
+  keepCharges(order: OrderRecord): void {
+    for (const payment of order.paymentdata)
+      if (this.reversals.isOwed('chargevoid', payment)) this.reversals.forget('chargevoid', payment);
+  }
+
+  /** Once the orders are stored: names those of whose charges only the hotel can take one back. */
+  tellOfStandingCharges(orders: OrderRecord[]): void {
+    const numbers = orders.flatMap((order) => {
+      const standing = chargesToTakeBack(order, this.reversals).filter(isTakenBackByHand);
+      // A later save has the voided payment again.
+      for (const payment of standing) this.reversals.remember('chargevoid', payment);
+      return standing.length ? order.guestdata.display_order_no : [];
+    });
+    if (!numbers.length) return;
+    this.failures.tell(
+      text('common.lbl29'),
+      `${text('payment.lbl_room_charge_stands')} ${numbers.join(', ')}`,
+    );
+  }
+
+  private async takeBack(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<void> {
+    const request = () =>
+      effectsOf(payment).room
+        ? this.roomVoids.takeBack(order, payment)
+        : this.accountPostings.takeBack(payment);
+    const fallback = text('payment.lbl_room_charge_not_voided');
+    if (await this.attempt(order, request, isQuiet, fallback)) return;
+    for (const { kind, mark } of voidsOf(payment))
+      if (!this.reversals.isDone(kind, mark)) this.reversals.owe(kind, mark);
+  }
+
+  private async charge(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<void> {
+    if (await this.attempt(order, () => this.accountPostings.post(order, payment), isQuiet)) return;
+    const key = hotelKey(idOf(trailOf(payment).charge));
+    if (trailOf(payment).charge && !this.reversals.isDone('accountpayment', key))
+      this.reversals.owe('accountpayment', key);
+  }
+
+  /** False once the user knows why not, and with which of several orders. */
+  private async attempt(
+    { guestdata }: OrderRecord,
+    posting: () => Promise<unknown>,
+    isQuiet = false,
+    fallback = text('payment.lbl_hotel_unanswered'),
+  ): Promise<boolean> {
+    try {
+      await posting();
+      return true;
+    } catch (failure) {
+      this.failures.log(failure);
+      const message = `${guestdata.display_order_no}: ${messageOf(failure) || fallback}`;
+      if (!isQuiet) this.failures.tell(text('common.lbl29'), message);
+      return false;
+    }
+  }
+}

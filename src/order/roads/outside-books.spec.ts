@@ -1,0 +1,170 @@
+import { TestBed } from '@angular/core/testing';
+import { OrderTypeCode } from '../../core/enumerations.ts';
+import type { PeripheralDevice } from '../../core/records/master-data.ts';
+import { demo } from '../../testing/back-office.ts';
+import { closeTill, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { isLive } from '../engine/line-facts.ts';
+import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { AccountCharges } from './hotel/account-charges.ts';
+import { OutsideBooks } from './outside-books.ts';
+import { voidOrders } from './voiding.fixture.ts';
+
+const ROOMS = ['12', '14'];
+const GUESTLINE = '1';
+const VIEWPOINT = '2';
+
+let till: Till;
+afterEach(async () => {
+  await demo('fiscal', undefined, 'DELETE');
+  await closeTill();
+});
+
+const reread = async (order: OrderRecord): Promise<OrderRecord> =>
+  (await till.orderOp.getOrderUnConditionally(order.guestdata))[0];
+
+function posted(order: OrderRecord, room: string): OrderRecord {
+  const { paymenttypeunkid } = till.tender('LODGE');
+  // As the room list gives it: folio, room, guest, stay, the room's id, the folio, the account.
+  const folio = `PL-9${room}`;
+  const byRoom = String(till.tender('LODGE').jsondata).includes(`"pms_code":"${GUESTLINE}"`);
+  const roominfo = [byRoom ? room : folio, room, 'Imogen Hale', '', '', room, folio, 'B-1'].join('|');
+  Object.assign(order.guestdata, {
+    roominfo,
+    linkpaymentmasterid: paymenttypeunkid,
+    masterfolio: '',
+    room_no: '',
+  });
+  return order;
+}
+
+type Correction = (order: OrderRecord) => Promise<OrderRecord>;
+
+/** Each as its screen does it, with what the back office has. */
+const CORRECTIONS: Record<string, Correction> = {
+  'add a dish': (order) => till.save(till.addLine(order)),
+  async 'pay in cash'(order) {
+    till.pay(order);
+    await TestBed.inject(AccountCharges).claim(order);
+    return till.save(order);
+  },
+  async 'put it on an account'(order) {
+    till.pay(order, 'ACCT', { account_code: 'H1' });
+    await TestBed.inject(AccountCharges).claim(order);
+    return till.save(order);
+  },
+  'void a payment': (order) => till.save(withoutPayment(order)),
+  'post to a room': async (order) =>
+    reread(await till.orderOp.postChargesToRoom(posted(withoutPayments(order), ROOMS[0]), 'test')),
+  'post to another room': async (order) =>
+    reread(await till.orderOp.postChargesToRoom(posted(withoutPayments(order), ROOMS[1]), 'test')),
+};
+
+function withoutPayment(order: OrderRecord): OrderRecord {
+  const payment = order.paymentdata.find(isLive);
+  if (payment) Object.assign(payment, { void: VoidKind.voidItem, updated: -1, currentvoidpayment: true });
+  return order;
+}
+
+function withoutPayments(order: OrderRecord): OrderRecord {
+  while (order.paymentdata.some(isLive)) withoutPayment(order);
+  return order;
+}
+
+interface Booked {
+  kind?: string;
+  room?: string;
+  amount: number;
+  voided: boolean;
+}
+
+async function expectInAgreement(order: OrderRecord): Promise<void> {
+  const [{ state, paymentdata }] = await foliosOf(order);
+  const payments = state === 'voided' ? [] : paymentdata.filter(isLive);
+  const onRooms = payments.filter(({ paymenttype }) => paymenttype === 'ExternalPosting');
+  const charged = TestBed.inject(AccountCharges).isConfigured ? payments : onRooms;
+  const total = till.orderOp.calculateOrderAmount(await reread(order)).finalTotal;
+  const standing = async (table: string) =>
+    (await demo<Booked[]>(`table/${table}`)).filter(
+      ({ voided, kind }) => !voided && kind !== 'accountpayment',
+    );
+  const amounts = async (table: string) => (await standing(table)).map(({ amount }) => amount).sort();
+  const isSold = state === 'settled' && onRooms.length < payments.length;
+  await expect.poll(() => amounts('tax_sale')).toEqual(isSold ? [total] : []);
+  expect(await amounts('hotel_charge')).toEqual(charged.map(({ amount }) => amount).sort());
+}
+
+async function openHouse(pms_code: string): Promise<void> {
+  till = await Till.open();
+  const jsondata = JSON.stringify({
+    pms_code,
+    Parameters_values: { site: 'pier-lodge', OutsideGuestCode: 'W' },
+  });
+  const types = Object.values(till.storage.read('APP_paymenttype') ?? {});
+  const changed = types.map((type) => (type.shortcode === 'LODGE' ? { ...type, jsondata } : type));
+  till.storage.add(
+    'APP_paymenttype',
+    Object.fromEntries(changed.map((type) => [type.paymenttypeunkid, type])),
+  );
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, FiscalQREnabled: 1 });
+  till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
+}
+
+it.each([
+  [5, GUESTLINE],
+  [11, GUESTLINE],
+  [4, VIEWPOINT],
+  [12, VIEWPOINT],
+])('hotel and tax office agree with an order that is corrected at random, by seed %i', async (seed, code) => {
+  await openHouse(code);
+  let order = await till.save(await till.take(1, OrderTypeCode.RoomService));
+  const steps: string[] = [];
+  const names = Object.keys(CORRECTIONS);
+  for (let step = 0, drawn = seed; step < 8; step++) {
+    drawn = (drawn * 48_271) % 2_147_483_647;
+    const due = till.orderOp.calculateOrderAmount(structuredClone(order)).baldue;
+    const name = names[drawn % names.length];
+    if (due <= 0 && /^(pay|put)/.test(name)) continue;
+    steps.push(name);
+    order = await CORRECTIONS[name](await reread(order));
+    await expectInAgreement(order).catch((fault: unknown) => {
+      throw new Error(steps.join(', '), { cause: fault });
+    });
+  }
+  await voidOrders(till, [await reread(order)]);
+  await expectInAgreement(order);
+});
+
+it('a room is charged in place of another only once the hotel takes it', async () => {
+  await openHouse(GUESTLINE);
+  const order = await CORRECTIONS['post to a room'](await till.take(1, OrderTypeCode.RoomService));
+  await refuseOnce('posting:chargepost', 'The folio is closed.');
+  const again = CORRECTIONS['post to another room'](await reread(order));
+  await expect(again).rejects.toMatchObject({ message: 'The folio is closed.' });
+  expect(await demo('table/hotel_charge')).toMatchObject([{ room: ROOMS[0], voided: false }]);
+  await CORRECTIONS['post to another room'](await reread(order));
+  expect(await demo('table/hotel_charge')).toMatchObject([
+    { room: ROOMS[0], voided: true },
+    { room: ROOMS[1], voided: false },
+  ]);
+});
+
+it('a bill that was posted and paid on is taken back as it was charged, when it is voided', async () => {
+  await openHouse(GUESTLINE);
+  const order = await CORRECTIONS['post to a room'](await till.take(1, OrderTypeCode.RoomService));
+  await till.save(till.pay(till.addLine(await reread(order))));
+  await voidOrders(till, [await reread(order)]);
+  expect(await demo('table/hotel_charge')).toMatchObject([{ room: ROOMS[0], voided: true }]);
+});
+
+it('what the hotel refuses and the printer misses is told by and by', async () => {
+  await openHouse(VIEWPOINT);
+  const order = await CORRECTIONS['put it on an account'](await till.take());
+  await expectInAgreement(order);
+  await refuseOnce('posting:accountchargevoid', 'Closed for the night.');
+  await demo('fiscal', undefined, 'DELETE');
+  await till.save(withoutPayment(await reread(order)));
+  expect(await requestsTo('posting:accountchargevoid')).toHaveLength(1);
+  till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
+  await TestBed.inject(OutsideBooks).settle();
+  await expectInAgreement(order);
+});
