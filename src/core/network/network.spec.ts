@@ -206,8 +206,8 @@ describe('central order numbers', () => {
     await losePings();
     internet.onNetworkDisconnect();
     await press('front_common.lbl_retry_connection');
-    await expect.poll(pings).toHaveLength(3);
-    await expect.poll(question).toBe(text(OFFLINE_QUESTION));
+    const state = async () => ({ pings: (await pings()).length, question: question() });
+    await expect.poll(state).toEqual({ pings: 3, question: text(OFFLINE_QUESTION) });
 
     await recover();
     await press('front_common.lbl_retry_connection');

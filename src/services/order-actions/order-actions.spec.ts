@@ -136,9 +136,7 @@ describe('work on saved orders', () => {
     const order = await till.save(await till.take());
     const foliounkid = order.guestdata.foliounkid!;
     till.storage.add('unsavedDirtyOrders', [{ modified: order, original: order, owner: signedInOwner() }]);
-    const done = actions().voidOrders([
-      { foliounkid, isSettled: false, orderDate: '' },
-    ]);
+    const done = actions().voidOrders([{ foliounkid, isSettled: false, orderDate: '' }]);
     await answer('save or close it first', 'OK');
     expect(await done).toBe(false);
     till.storage.remove('unsavedDirtyOrders');
