@@ -63,8 +63,6 @@ export interface ModifierGroupEntry {
   id: Id;
   value: string;
   isforcemodifier: Flag;
-  /** The choice word ("Extra") that the item's modifiers of this group carry; empty when there is none. */
-  selectedChoice: string;
   active_time_from?: string;
   active_time_to?: string;
 }

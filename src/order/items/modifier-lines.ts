@@ -30,7 +30,6 @@ export class ModifierLines {
       id,
       value: this.storage.read('APP_modifiers')?.[id]?.modifiergroup_name ?? '',
       isforcemodifier: rule.isforcemodifier,
-      selectedChoice: choiceWordOf(item, id),
       active_time_from: rule.active_time_from,
       active_time_to: rule.active_time_to,
     }));
@@ -75,7 +74,7 @@ export class ModifierLines {
   getPreparedModifierItem(groupId: Id, choice: ModifierItemRecord, item: ModifierParent): ModifierLine {
     const modifier = {
       ...choice,
-      short_name: choiceWordOf(item, groupId),
+      short_name: '',
       moditemorderid: nextModifierOrderId(item.modifier ?? []),
     };
     return this.itemModel.prepareModifierItem(modifier, Number(item.quantity), divisorOf(item));
@@ -114,10 +113,4 @@ function isSetMenuPart(choice: ModifierItemRecord): boolean {
 
 function fixedPrice(choice: ModifierItemRecord): Numeric {
   return isOn(choice.applyrateonsale) ? choice.price : 0;
-}
-
-function choiceWordOf(item: ModifierParent, groupId: Id): string {
-  return (
-    item.modifier?.find((line) => isLive(line) && sameId(line.modifiergroupunkid, groupId))?.short_name ?? ''
-  );
 }

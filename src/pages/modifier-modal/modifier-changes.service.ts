@@ -19,7 +19,7 @@ import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { isSaved, liveLinesOf, mayGrow, type ModifierGroup } from './modifier.rules.ts';
+import { isSaved, mayGrow, type ModifierGroup } from './modifier.rules.ts';
 
 type Parent = ModifierDialogParams['parentItem'];
 
@@ -43,9 +43,7 @@ export class ModifierChangesService {
     word: string,
   ): Promise<boolean> {
     const choice = this.atOrderPrice(offered);
-    const existing = parent.modifier.find(
-      (line) => isLive(line) && sameId(line.modifieritemtranunkid, choice.modifieritemtranunkid),
-    );
+    const existing = linesOf(parent, choice).at(0);
     if (!(await this.isAvailable(parent, group, choice))) return false;
     if (existing && !mayGrow(existing, choice, group)) {
       void this.zqAlert.showAlertMessage('Warning', 'Maximum quantity for this item has been added!');
@@ -64,13 +62,15 @@ export class ModifierChangesService {
     return true;
   }
 
-  /** Gives the word to the group's lines that came without one. An empty word is a word. */
-  setSelectedChoice(parent: Parent, group: ModifierGroup, word: string): void {
-    for (const line of liveLinesOf(group, parent.modifier)) {
-      if (typeof line.short_name === 'string') continue;
+  /** Puts the word on an ingredient that the dish has with another one: "No", and not one more of it. */
+  changeWord(parent: Parent, choice: ModifierChoice, word: string): boolean {
+    const lines = linesOf(parent, choice).filter(({ short_name }) => (short_name ?? '') !== word);
+    for (const line of lines) {
       line.short_name = word;
-      if (isSaved(line)) this.markChanged(line);
+      this.markChanged(line);
     }
+    if (lines.length > 0) this.markChanged(parent);
+    return lines.length > 0;
   }
 
   /** A saved modifier stays in the list, voided. Like any void, that takes the right or a manager. */
@@ -135,6 +135,12 @@ export class ModifierChangesService {
     };
     Object.assign(line, stamp, 'addFlag' in line && isSaved(line) && { updated: 1 });
   }
+}
+
+function linesOf(parent: Parent, { modifieritemtranunkid }: ModifierChoice): ModifierLine[] {
+  return parent.modifier.filter(
+    (line) => isLive(line) && sameId(line.modifieritemtranunkid, modifieritemtranunkid),
+  );
 }
 
 function costsTheSame(existing: ModifierLine, added: ModifierLine): boolean {

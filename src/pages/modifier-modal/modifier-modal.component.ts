@@ -27,7 +27,6 @@ import {
   firstShortGroup,
   getModifierCount,
   jumpTarget,
-  liveLinesOf,
   type ModifierGroup,
   offeredGroups,
   toGroup,
@@ -98,9 +97,6 @@ export class ModifierModalComponent
     );
     this.offered = offeredGroups(groups, this.add);
     this.tabs = this.offered.map((group) => ({ id: group.id, value: group.name, group }));
-    for (const group of this.offered) {
-      this.selectedChoice.set(group.id, liveLinesOf(group, modifier).at(0)?.short_name ?? '');
-    }
     const first = this.offered.at(0);
     if (!first) return this.refresh();
     this.onModifierGroupChange(first);
@@ -126,11 +122,11 @@ export class ModifierModalComponent
   }
 
   protected onChoiceSelected(group: ModifierGroup, { id }: TabRecord): void {
-    const word = this.selectChoice(group, id === this.selectedChoice.get(group.id) ? undefined : id);
-    this.changes.setSelectedChoice(this.parentItem, group, word);
+    this.selectChoice(group, id === this.selectedChoice.get(group.id) ? undefined : id);
   }
 
   protected async onModifierItemClicked(group: ModifierGroup, item: ModifierChoice): Promise<void> {
+    if (this.changes.changeWord(this.parentItem, item, this.wordOf(group))) return this.refresh();
     if (this.countOf(group) >= capacityOf(group)) return this.tellGroupIsFull();
     await this.change(() => this.addModifier(group, item));
   }
@@ -150,6 +146,7 @@ export class ModifierModalComponent
   protected saveModal(): void {
     const { short } = this;
     if (!short) return this.close({ action: 'save', data: this.parentItem.modifier });
+    this.onModifierGroupChange(short);
     const message = `Please add at least ${short.min} modifier items from ${escapeHtml(short.name)}`;
     void this.zqAlert.showAlertMessage('Warning', message);
   }
@@ -165,8 +162,7 @@ export class ModifierModalComponent
   }
 
   private async addModifier(group: ModifierGroup, item: ModifierChoice): Promise<void> {
-    const word = this.selectedChoice.get(group.id) ?? '';
-    if (!(await this.changes.addModifier(this.parentItem, group, item, word))) return;
+    if (!(await this.changes.addModifier(this.parentItem, group, item, this.wordOf(group)))) return;
     if (this.countOf(group) > capacityOf(group)) this.tellGroupIsFull();
     else if (group === this.shown) this.jumpToNext(group);
   }
@@ -178,12 +174,9 @@ export class ModifierModalComponent
     this.onModifierGroupChange(next);
   }
 
-  /** Marks the chip and answers its word; the empty word when there is no such chip. */
-  private selectChoice(group: ModifierGroup, id?: TabRecord['id']): string {
+  private selectChoice(group: ModifierGroup, id?: TabRecord['id']): void {
     for (const chip of this.choices) chip.clicked = Number(chip.id === id);
-    const word = String(this.choices.find((chip) => chip.clicked)?.id ?? '');
-    this.selectedChoice.set(group.id, word);
-    return word;
+    this.selectedChoice.set(group.id, String(this.choices.find((chip) => chip.clicked)?.id ?? ''));
   }
 
   private async change(work: () => Promise<void>): Promise<void> {
@@ -208,6 +201,10 @@ export class ModifierModalComponent
     const byGroup: Record<Id, ModifierLine[]> = {};
     for (const line of modifier) (byGroup[line.modifiergroupunkid ?? ''] ??= []).push(line);
     this.chosen = Object.entries(byGroup).map(([id, lines]) => ({ id, name: this.nameOfGroup(id), lines }));
+  }
+
+  private wordOf(group: ModifierGroup): string {
+    return this.selectedChoice.get(group.id) ?? '';
   }
 
   private countOf(group: ModifierGroup): number {

@@ -93,10 +93,35 @@ describe('the modifier dialog', () => {
     await expect
       .poll(() => textsOf('modifier-modal .chip[aria-pressed=true]'))
       .toEqual([expect.stringContaining('Sauce')]);
+    [...buttonsOf(dialog)].find(([caption]) => caption.startsWith('Choose sides'))![1].click();
     await press(dialog, 'Save');
     await answer('at least 1 modifier items from Sauce', 'OK');
     await press(dialog, 'Peppercorn');
     await expect.poll(chosen).toEqual(['Fries', 'Side salad', 'Peppercorn']);
+  });
+
+  it('puts a word on the ingredient that is tapped with it, adds none of it, and leaves all others alone', async () => {
+    const screen = await openScreen('waiter');
+    await screen.tap('301');
+    const [burger] = screen.lines;
+    const choose = async (...captions: string[]) => {
+      const { guestdata } = screen.order;
+      const result = screen.dialogs.openModifiers({ parentItem: burger, guestdata, add: false });
+      await press(await dialogWith('Classic burger'), ...captions);
+      await answer('Classic burger', 'Save');
+      await result;
+      return burger.modifier.map((one) => [one.quantity, one.short_name, one.product_name].join(' '));
+    };
+    expect(await choose('Onion', 'Bacon')).toEqual(['1  Onion', '1  Bacon']);
+    // As an order from elsewhere has them.
+    for (const line of burger.modifier) delete line.short_name;
+    const rules = structuredClone(storage().read('APP_productsmodifier')!);
+    for (const rule of Object.values(rules[burger.productunkid])) rule.maximum_modifier = '2';
+    storage().add('APP_productsmodifier', rules);
+    expect(await choose('Light', 'Onion')).toEqual(['1 Light Onion', '1  Bacon']);
+
+    await choose('Remove Bacon');
+    expect(await choose('Cheese')).toEqual(['1 Light Onion', '1  Cheese']);
   });
 
   it('charges nothing in a no-charge order, unless a rate plan prices the modifier', async () => {
