@@ -1,4 +1,5 @@
 import { Injectable, Pipe, type PipeTransform } from '@angular/core';
+import { searchable } from '../search-text.ts';
 
 export interface Group<T> {
   key: string;
@@ -29,11 +30,11 @@ export class PropertyFilterPipe implements PipeTransform {
   transform<T>(list: T[] | null | undefined, filter: SearchTexts<T>): T[] | null | undefined {
     const searches = (Object.keys(filter) as (keyof T)[]).map((field) => ({
       field,
-      text: filter[field]?.toLowerCase() ?? '',
+      text: searchable(filter[field]),
     }));
     if (!list || !searches.length) return list;
     return list.filter((row) =>
-      searches.some(({ field, text }) => row[field] && String(row[field]).toLowerCase().includes(text)),
+      searches.some(({ field, text }) => row[field] && searchable(String(row[field])).includes(text)),
     );
   }
 }

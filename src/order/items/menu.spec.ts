@@ -79,6 +79,7 @@ describe('the menu', () => {
     const { items } = await OrderScreen.open();
     const names = (text: string) => items.searchProducts(text).map((product) => product.product_name);
     expect(names('DE TOMAT')).toEqual(['Tomato soup']);
+    expect(names('padron')).toEqual(['Padrón peppers']);
     expect(names('margherita')).toEqual([
       'Margherita',
       'Margherita, small',

@@ -1,5 +1,6 @@
 import { asNumberText } from '../../core/digit-scripts.ts';
 import { isEmpty } from '../../core/records/values.ts';
+import { searchable } from '../../core/search-text.ts';
 import type { ProductTile } from './item-records.ts';
 
 /** Ends each searched field; nobody can type it, so no match spans two of them. */
@@ -16,9 +17,9 @@ function searchCopyOf(product: ProductTile) {
     copy = {
       // The build turns a spread into a loop of its own, which takes several times as long.
       entry: Object.assign({}, product, UNMARKED),
-      searchText: [product.product_name, product.alternate_name, product.SKU, '']
-        .join(FIELD_BREAK)
-        .toLowerCase(),
+      searchText: searchable(
+        [product.product_name, product.alternate_name, product.SKU, ''].join(FIELD_BREAK),
+      ),
     };
     copies.set(product, copy);
   }
@@ -48,9 +49,9 @@ export class ProductIndex {
     if (!this.bySku.has(sku)) this.bySku.set(sku, entry);
   }
 
-  /** The entries whose name, alternate name or SKU contains the text, in menu order, ignoring case. */
+  /** The entries whose name, alternate name or SKU contains the text, in menu order. */
   search(text: string): ProductTile[] {
-    const wanted = text.toLowerCase();
+    const wanted = searchable(text);
     const { entries, ends, searchText } = this;
     const found: ProductTile[] = [];
     let match = searchText.indexOf(wanted);

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { searchable } from '../../core/search-text.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
 import { deviceName } from '../../services/online-orders/contactless.rules.ts';
@@ -59,8 +60,8 @@ export class BlockedDeviceListModal extends Dialog<never> implements OnInit {
   });
 
   protected get shown() {
-    const sought = this.searchText.trim().toLowerCase();
-    return this.list.rows.filter(({ name }) => name.toLowerCase().includes(sought));
+    const sought = searchable(this.searchText.trim());
+    return this.list.rows.filter(({ name }) => searchable(name).includes(sought));
   }
 
   ngOnInit(): void {

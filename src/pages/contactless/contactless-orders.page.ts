@@ -4,6 +4,7 @@ import { Common } from '../../core/common.ts';
 import { ElapsedTimePipe } from '../../core/pipes/age.pipes.ts';
 import { AppTimePipe } from '../../core/pipes/date.pipes.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { searchable } from '../../core/search-text.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
 import type { QueueCounts } from '../../services/online-orders/contactless-client.ts';
@@ -88,7 +89,7 @@ export class ContactlessOrdersPage implements OnInit {
   }
 
   protected get shown(): QueueListRow[] {
-    const sought = this.searchText.trim().toLowerCase();
+    const sought = searchable(this.searchText.trim());
     return this.list.rows.filter(({ words }) => words.includes(sought));
   }
 

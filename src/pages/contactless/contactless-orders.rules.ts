@@ -1,3 +1,4 @@
+import { searchable } from '../../core/search-text.ts';
 import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
 import { type ContactlessQueueRow, entryOfRow } from '../../services/online-orders/contactless.rules.ts';
 import { shownPart } from '../../services/online-orders/engine/hub-form.ts';
@@ -26,9 +27,10 @@ export function listRowsOf(
   const { table_name, roominfo, address, fname, guestunkid, display_order_no, mobile, remarks } = header;
   const room = roominfo?.split('|')[1] ?? roominfo;
   const place = [table_name, '', room, address][header.type - 1] ?? '';
-  const words = [fname, guestunkid, display_order_no, mobile, remarks, table_name, address, roominfo]
-    .concat(header.orderSource, header.ordertype, header.time, status, String(totals.finalTotal || ''))
-    .join('\n')
-    .toLowerCase();
+  const words = searchable(
+    [fname, guestunkid, display_order_no, mobile, remarks, table_name, address, roominfo]
+      .concat(header.orderSource, header.ordertype, header.time, status, String(totals.finalTotal || ''))
+      .join('\n'),
+  );
   return [{ ...entry, status, foliounkid: String(foliounkid), totals, place, words }];
 }

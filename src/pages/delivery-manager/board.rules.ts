@@ -1,5 +1,6 @@
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { isEmpty, isNonZero, sameId } from '../../core/records/values.ts';
+import { searchable } from '../../core/search-text.ts';
 import { num } from '../../order/engine/amounts.ts';
 import { dueOf, folioOf, isLocal } from '../../services/delivery/delivery-order.ts';
 import { type HubOrder, sourceOf, statusOf } from '../../services/online-orders/hub-order.ts';
@@ -72,11 +73,7 @@ export function matchesSearch(order: HubOrder, searchText: string): boolean {
     ...[orderNumberOf(order), payment_status, status, drivername, gross_total, ref_no],
     ...[guest.customer_name, guest.phone, guest.gstin_number, guest.delivery_address],
     ...[guest.address_line_1, guest.address_line_2, guest.sub_locality, guest.city, guest.pincode],
-  ].some((value) =>
-    String(value ?? '')
-      .toLowerCase()
-      .includes(searchText.toLowerCase()),
-  );
+  ].some((value) => searchable(value).includes(searchable(searchText)));
 }
 
 export function completionOf(order: HubOrder) {

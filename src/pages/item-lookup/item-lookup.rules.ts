@@ -1,6 +1,7 @@
 import type { FrozenItem } from '../../core/records/master-data.ts';
 import type { MenuProduct, MenuSubGroup } from '../../core/records/menu-records.ts';
 import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
+import { searchable } from '../../core/search-text.ts';
 import type {
   AskedItem,
   InStock,
@@ -76,7 +77,7 @@ export function sectionOf(
       ...factsOf(entry),
       entry,
       product_name,
-      filter_item_name: product_name.toLowerCase(),
+      filter_item_name: searchable(product_name),
       productunkid: isitemgroup ? '' : (entry.productunkid ?? ''),
       itemgroupunkid:
         parent?.itemgroupunkid ?? (Number(entry.itemgroupunkid) > 0 ? String(entry.itemgroupunkid) : ''),
@@ -95,7 +96,7 @@ export function sectionOf(
 
 /** An item group whose name matches stays whole; another one stays with those of its variants that match. */
 export function searched(section: Section, searchText: string): Section {
-  const wanted = searchText.toLowerCase();
+  const wanted = searchable(searchText);
   const named = (row?: ItemLookupRow) => !!row?.filter_item_name.includes(wanted);
   const products = section.products.filter(
     (row) => named(row) || named(row.parent) || row.variants.some(named),

@@ -1,4 +1,5 @@
 import { isOn } from '../../core/records/values.ts';
+import { searchable } from '../../core/search-text.ts';
 import {
   CUSTOM_GROUP,
   type CustomReportRow,
@@ -28,7 +29,7 @@ export const reportOf = (catalogue: ReportGroup[], id: string): ReportDefinition
 export function showMatches(catalogue: ReportGroup[], search: string, onlyFavourites: boolean): void {
   for (const group of catalogue) {
     for (const row of group.list) {
-      const matches = row.reportname.toLowerCase().includes(search.toLowerCase());
+      const matches = searchable(row.reportname).includes(searchable(search));
       row.isShow = Number(matches && (!onlyFavourites || isOn(row.isFavourite)));
     }
     group.isShow = Number(group.list.some((row) => row.isShow));

@@ -1,4 +1,5 @@
 import { sameId } from '../../core/records/values.ts';
+import { searchable } from '../../core/search-text.ts';
 import type { OrderListFilter, OrderListRow } from './order-list.types.ts';
 
 type DeviceRow = OrderListRow & { outletunkid?: string; order_datetime: string };
@@ -18,7 +19,7 @@ export function rowsOfDevice<Row extends DeviceRow>(
 ): Row[] {
   const { roomtableinfo: place, sort_key, order_status, order_type } = filter;
   const stays = filter.roomlinkmasterunkid?.split(',');
-  const search = filter.searchText?.toLowerCase();
+  const search = searchable(filter.searchText);
   const searched = ['display_order_no', 'total', ...(filter.searchField?.split(',') ?? [])];
   const kept = rows.filter(
     (row) =>
@@ -30,7 +31,7 @@ export function rowsOfDevice<Row extends DeviceRow>(
       (!place || sameId(row.tableunkid, place) || sameId(row.room_no, place)) &&
       (!stays || stays.includes(String(row.linkmasterunkid))) &&
       (!filter.current_user_list_only || sameId(row.userunkid, userId)) &&
-      (!search || searched.some((id) => fieldOf(row, id).toLowerCase().includes(search))),
+      (!search || searched.some((id) => searchable(fieldOf(row, id)).includes(search))),
   );
   if (!sort_key) return kept;
   const direction = filter.sort_order === 'asc' ? 1 : -1;

@@ -1,3 +1,4 @@
+import { searchable } from '../../core/search-text.ts';
 import { dayAndMonth, type DayAndMonth } from '../../order/api/pms.rules.ts';
 import type { ExternalFolioRow, HotelStay } from '../../order/api/pms.service.ts';
 
@@ -42,6 +43,6 @@ export const byGuestName = ({ guestname: a }: HotelStay, { guestname: b }: Hotel
   a < b ? -1 : Number(a > b);
 
 export function matchesRoom(room: HotelStay, searchText: string): boolean {
-  const search = searchText.toLowerCase();
-  return SEARCHED.some((field) => room[field] && String(room[field]).toLowerCase().includes(search));
+  const search = searchable(searchText);
+  return SEARCHED.some((field) => room[field] && searchable(room[field]).includes(search));
 }

@@ -1,6 +1,7 @@
 import { readDate } from '../../core/dates/date-forms.ts';
 import type { ActiveOrderTypes, MultiMode, ShiftData } from '../../core/records/session-records.ts';
 import { isEmpty, isNonZero } from '../../core/records/values.ts';
+import { searchable } from '../../core/search-text.ts';
 import type { TextKey } from '../../core/texts/text.ts';
 import type { PlatformType } from '../../platform/app-platform.ts';
 import {
@@ -67,8 +68,8 @@ export function buildMenu(facts: MenuFacts): MenuSection[] {
 }
 
 export function searchMenu(sections: MenuSection[], searchText: string): MenuSection[] {
-  const wanted = searchText.trim().toLowerCase();
-  const matches = ({ pagetitle }: MenuEntry) => pagetitle.toLowerCase().includes(wanted);
+  const wanted = searchable(searchText.trim());
+  const matches = ({ pagetitle }: MenuEntry) => searchable(pagetitle).includes(wanted);
   return sections
     .map((section) => ({ ...section, value: section.value.filter(matches) }))
     .filter(({ value }) => value.length);

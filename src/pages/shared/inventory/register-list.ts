@@ -1,4 +1,5 @@
 import { sameId, type Id } from '../../../core/records/values.ts';
+import { searchable } from '../../../core/search-text.ts';
 import { isLive } from '../../../services/inventory/engine/values.ts';
 import type { RegisterRow, StatusFilter } from './register-definition.ts';
 
@@ -37,13 +38,9 @@ export class RegisterList {
 
   /** Ticked rows stay in sight, behind those that were found. */
   search(text: string): void {
-    const wanted = text.toLowerCase();
+    const wanted = searchable(text);
     const fits = ({ number, party, time, status, amount, keywords = [] }: RegisterRow) =>
-      [number, party, time, status, amount, ...keywords].some((field) =>
-        String(field ?? '')
-          .toLowerCase()
-          .includes(wanted),
-      );
+      [number, party, time, status, amount, ...keywords].some((field) => searchable(field).includes(wanted));
     const isTicked = (row: RegisterRow) => this.ticked.includes(row);
     this.shown = wanted
       ? [...this.rows.filter((row) => !isTicked(row) && fits(row)), ...this.rows.filter(isTicked)]
