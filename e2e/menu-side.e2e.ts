@@ -58,7 +58,8 @@ test('items are found by tile, search, item code and reader @phone', async ({ pa
   await expect(search(page)).toHaveValue('');
   await field(page, 'Item code').focus();
   await scan(page, ' 833 ');
-  await scan(page, 'nothing');
+  await scan(page, '4999');
+  await expect(page.getByText('No item has the code 4999')).toBeVisible();
   await expect(field(page, 'Item code')).toHaveValue('');
   await expect(quantity(page, 'Cola')).toHaveText('3');
   await expect(quantity(page, 'Garlic bread')).toHaveText('6');

@@ -24,6 +24,7 @@ import { ItemService } from '../../../order/items/item.service.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { ItemLookupService } from '../../../services/item-lookup/item-lookup.service.ts';
 import { FirstPaint } from '../../../shell/first-paint.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
 import { SearchFieldComponent } from '../../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
@@ -53,6 +54,7 @@ declare module '../../../core/event-bus.ts' {
 }
 
 const SHORTEST_SEARCH = 3;
+const UNKNOWN_CODE_MS = 6000;
 /** So many groups fit into two or three rows on a wide screen; a narrower one has a single row. */
 const FEW_GROUPS = 16;
 /** The same for a phone. */
@@ -93,6 +95,7 @@ export class OrderAreaComponent implements OnInit {
 
   protected readonly itemService = inject(ItemService);
   private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
   private readonly orderOp = inject(OrderService);
   private readonly eventListener = inject(EventBus);
   private readonly internetService = inject(NetworkStatusService);
@@ -181,8 +184,11 @@ export class OrderAreaComponent implements OnInit {
     this.barcodeInput.nativeElement.value = '';
     this.barcode.clear();
     if (this.menu === 'loading') await this.loading;
-    const product = this.menu === 'loaded' && this.itemService.findBySku(code);
-    if (product) this.onItemClicked(product);
+    if (this.menu !== 'loaded' || !code.trim()) return;
+    const product = this.itemService.findBySku(code);
+    if (product) return this.onItemClicked(product);
+    // Whoever scans looks at the goods, and what isn't in the order leaves unpaid.
+    this.zqAlert.showNotification(`${text('order.lbl_no_such_code')} ${code.trim()}`, UNKNOWN_CODE_MS);
   }
 
   private async start(): Promise<void> {
