@@ -27,6 +27,10 @@ export function divisorOf(line: { devideBy?: Flag }): number {
   return num(line.devideBy) || 1;
 }
 
+/** Its quantity is read off the scales, plate by plate. */
+export const isSoldByWeight = (item: { ask_qty?: Flag; soldbyweight?: Flag }): boolean =>
+  isOn(item.ask_qty) && isOn(item.soldbyweight);
+
 /** The sum of the taxes that are not exempt. */
 export function countedTax(taxes: readonly TaxLine[] | undefined): number {
   let sum = 0;

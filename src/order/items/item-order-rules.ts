@@ -1,5 +1,6 @@
 import type { ActiveTime, MenuProduct, ProductModifiers } from '../../core/records/menu-records.ts';
 import { isEmpty, isOn } from '../../core/records/values.ts';
+import { isSoldByWeight } from '../engine/line-facts.ts';
 import { ReceiptType } from '../engine/order-record.ts';
 
 export const QuantityQuestion = { none: 0, count: 1, weight: 2 } as const;
@@ -81,10 +82,6 @@ export class ItemOrderRules {
 export function needsWizard(rules: ItemRuleResult): boolean {
   const { askPax, askCourse, isOpenPrice, askName, askQty } = rules;
   return askPax || askCourse || isOpenPrice || askName || askQty !== QuantityQuestion.none;
-}
-
-export function isSoldByWeight(item: Pick<MenuProduct, 'ask_qty' | 'soldbyweight'>): boolean {
-  return isOn(item.ask_qty) && isOn(item.soldbyweight);
 }
 
 function quantityQuestion(product: MenuProduct): QuantityQuestion {

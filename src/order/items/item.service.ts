@@ -2,11 +2,11 @@ import { inject, Injectable } from '@angular/core';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import type { MenuConfig, MenuSubGroup, ModifierItemRecord } from '../../core/records/menu-records.ts';
 import type { Id, Numeric } from '../../core/records/values.ts';
+import { isSoldByWeight } from '../engine/line-facts.ts';
 import type { Bit, ModifierLine, OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
 import { AddItemChain } from './add-item-chain.ts';
 import { CurrentOrder } from './current-order.ts';
-import { isSoldByWeight } from './item-order-rules.ts';
 import type {
   MenuScreen,
   MenuTab,

@@ -3,10 +3,11 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { escapeHtml } from '../../core/html.ts';
+import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
-import { isLive } from '../../order/engine/line-facts.ts';
+import { isLive, isSoldByWeight } from '../../order/engine/line-facts.ts';
 import type { ModifierLine, OrderHeader } from '../../order/engine/order-record.ts';
 import type { ModifierDialogParams, ModifierDialogResult } from '../../order/items/item-dialogs.ts';
 import type { ModifierChoice } from '../../order/items/item-records.ts';
@@ -42,6 +43,7 @@ interface GroupTab extends TabRecord {
 @Component({
   selector: 'modifier-modal',
   imports: [
+    CurrencyDecimalPipe,
     DialogHeaderComponent,
     HorizontalTabsComponent,
     IonButton,
@@ -74,6 +76,8 @@ export class ModifierModalComponent
   /** The first group that is still below its minimum. */
   protected short?: ModifierGroup;
   protected readonly isLive = isLive;
+  /** Its extras are charged by its weight, too, so their tiles don't say what one comes to. */
+  protected isSoldByWeight = false;
   protected readonly menuSide = inject(MenuSide);
 
   private readonly storage = inject(StorageService);
@@ -91,6 +95,7 @@ export class ModifierModalComponent
   ngOnInit(): void {
     const { productunkid, modifier } = this.parentItem;
     this.atOpening = structuredClone(modifier);
+    this.isSoldByWeight = isSoldByWeight(this.parentItem);
     const rules = this.storage.read('APP_productsmodifier')?.[productunkid] ?? {};
     const groups = Object.entries(rules).map(([id, rule]) =>
       toGroup(id, this.nameOfGroup(id), rule, !this.common.checkTiming(rule)),
