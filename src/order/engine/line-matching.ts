@@ -1,5 +1,5 @@
 import { num, sameId } from './amounts.ts';
-import { divisorOf, isLive, isReward } from './line-facts.ts';
+import { divisorOf, isLive, isReward, isSoldByWeight } from './line-facts.ts';
 import {
   ReceiptType,
   type Flag,
@@ -40,6 +40,7 @@ export function indexToMergeInto(receiptType: Flag, lines: readonly OrderItemLin
     (other) =>
       isLive(other) &&
       !isReward(other) &&
+      !isSoldByWeight(other) &&
       divisorOf(other) === divisorOf(line) &&
       alike(other, line, tests) &&
       sameModifiers(other.modifier.filter(isLive), line.modifier.filter(isLive)),

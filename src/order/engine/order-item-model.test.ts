@@ -258,6 +258,7 @@ describe('matching', () => {
     ['a voided discount', { discount: voidedDiscount }, [], []],
     ['an exemption', { tax: [{ ...dish().tax[0], isexempt: 1 }] }, [], []],
     ['a modifier', { modifier: [x] }, [], []],
+    ['what the scales say', { ask_qty: '1', soldbyweight: '1' }, [], [0, 1, 2, 3]],
   ])('lines that differ in %s', (_, difference, merging, belonging) => {
     const voidedPart = dish({ ...difference, void: 1, addFlag: -1 });
     const lines = [dish({ ...difference, void: 1, addFlag: 1 }), voidedPart, dish(difference)];

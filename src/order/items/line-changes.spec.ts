@@ -59,6 +59,39 @@ describe('changing lines', () => {
     expect(state(screen)).toEqual([[7, 84, 0]]);
   });
 
+  it('takes back as many of the voided as are ordered again at once', async () => {
+    const screen = await OrderScreen.open();
+    await screen.addOpenItem('Cake', 5, 5);
+    screen.save();
+    await typeQuantity(screen, '1', giveReason);
+    await screen.addOpenItem('Cake', 5, 3);
+    expect(state(screen)).toEqual([
+      [4, 20, 0],
+      [1, 5, 1],
+    ]);
+    await screen.addOpenItem('Cake', 5, 3);
+    expect(state(screen)).toEqual([[7, 35, 0]]);
+  });
+
+  it('keeps two plates off the scales apart, each with its own void', async () => {
+    const screen = await OrderScreen.open();
+    for (const quantity of ['0.5', '0.4']) {
+      screen.dialogs.openItemWizard.mockResolvedValueOnce({ action: 'punched', data: { quantity } });
+      await screen.tap('WEIGHT');
+    }
+    screen.save();
+    await typeQuantity(screen, '0.3', giveReason);
+    await Promise.all([
+      screen.act('askquantity', screen.lines[1]),
+      answer('Quantity', '0', '.', '5', 'Enter'),
+    ]);
+    expect(screen.lines.map((line) => [line.quantity, line.void])).toEqual([
+      [0.3, 0],
+      [0.5, 0],
+      [0.2, 1],
+    ]);
+  });
+
   it('voids only what goes below the saved quantity', async () => {
     const screen = await savedFive();
     await typeQuantity(screen, '7');

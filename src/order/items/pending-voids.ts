@@ -23,7 +23,10 @@ export class PendingVoids {
   /** Never a saved line that was voided as a whole: it looks alike, but taking from it would undo that void. */
   find(receiptType: number, lines: readonly OrderItemLine[], line: OrderItemLine): OrderItemLine | undefined {
     if (line.addFlag === LineState.unsaved) return undefined;
-    const candidates = lines.filter((other) => other !== line && isPendingVoid(other));
+    // Of two equal lines, each has a voided part of its own.
+    const candidates = lines.filter(
+      (other) => other !== line && isPendingVoid(other) && other.oldquantity === line.oldquantity,
+    );
     const index = this.itemModel.getIndexOfVoidItem(receiptType, candidates, line);
     return index < 0 ? undefined : candidates[index];
   }

@@ -1,6 +1,6 @@
 import { num, round4, sameId } from '../amounts.ts';
 import { asUntold, isHeld } from '../kitchen.ts';
-import { divisorOf, isLive, positionId } from '../line-facts.ts';
+import { divisorOf, isLive, isSoldByWeight, positionId } from '../line-facts.ts';
 import { indexToMergeInto, sameDiscounts, sameModifiers, sameRemark, sameTaxes } from '../line-matching.ts';
 import { OrderItemModel } from '../order-item-model.ts';
 import type { DeviceMaster } from '../order-master.ts';
@@ -212,6 +212,7 @@ function isSameItem(a: OrderItemLine, b: OrderItemLine, layout: number): boolean
     (!bySeat || num(a.pax) === num(b.pax)) &&
     (!byCourse || sameId(a.courseunkid, b.courseunkid)) &&
     sameId(a.productunkid, b.productunkid) &&
+    !isSoldByWeight(a) &&
     a.product_name === b.product_name &&
     num(a.baseprice) === num(b.baseprice) &&
     sameId(a.waiterunkid, b.waiterunkid) &&
