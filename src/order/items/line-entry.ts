@@ -62,7 +62,7 @@ export class LineEntry {
     } else if (equal.quantity + line.quantity > MAX_QUANTITY) {
       return this.availability.tellLineIsFull();
     } else {
-      this.takeBackOneVoided(equal);
+      this.takeBackVoided(equal, line.quantity);
       this.itemModel.addQuantity(equal, line.quantity);
     }
     this.announce();
@@ -76,11 +76,12 @@ export class LineEntry {
     this.menuSide.changeOrderdFlag(lines);
   }
 
-  private takeBackOneVoided(line: OrderItemLine): void {
+  /** What was voided since the last save, and is wanted again, the kitchen is still making. */
+  private takeBackVoided(line: OrderItemLine, quantity: number): void {
     const lines = this.current.order.orderdata;
     const pending = this.pendingVoids.find(this.current.receiptType, lines, line);
     if (!pending) return;
-    const rest = this.pendingVoids.resize(pending, line, -1);
+    const rest = this.pendingVoids.resize(pending, line, -quantity);
     lines.splice(lines.indexOf(pending), 1, ...(rest ? [rest] : []));
   }
 

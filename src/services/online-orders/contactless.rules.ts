@@ -73,8 +73,8 @@ export function withAddedLines(order: OrderRecord, model: OrderItemModel): Order
     const voided = model.getIndexOfVoidItem(ReceiptType.bySeatAndCourse, lines, added);
     model.addQuantity(lines[live], added.quantity);
     if (voided < 0) continue;
-    if (lines[voided].quantity <= 1) lines.splice(voided, 1);
-    else model.removeQuantity(lines[voided], 1);
+    if (lines[voided].quantity <= added.quantity) lines.splice(voided, 1);
+    else model.removeQuantity(lines[voided], added.quantity);
   }
   return merged;
 }

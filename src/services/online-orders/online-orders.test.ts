@@ -30,6 +30,7 @@ it.each<[string, OrderRecord, number[]]>([
   ['another seat of a take-away', saved(2, [soup(2)], [soup(1, { pax: 2 })]), [3]],
   ['a line with a voided unit', saved(1, [soup(2), soup(1, { void: 1, addFlag: -1 })], [soup(1)]), [3]],
   ['a line with two voided units', saved(1, [soup(2), soup(2, { void: 1, addFlag: -1 })], [soup(1)]), [3, 1]],
+  ['it, and all at once', saved(1, [soup(2), soup(2, { void: 1, addFlag: -1 })], [soup(2)]), [4]],
 ])("bills a guest's addition to %s", (_, order, quantities) => {
   const before = structuredClone(order);
   const merged = withAddedLines(order, model);
