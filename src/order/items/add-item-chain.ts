@@ -122,7 +122,7 @@ export class AddItemChain {
   private async openItemWizard(item: WorkingItem, rules: ItemRuleResult): Promise<void> {
     if (needsWizard(rules)) {
       const { pax } = this.current.order.guestdata;
-      const subGroupCourse = this.store.subGroupOf(item)?.courseunkid;
+      const subGroupCourse = isEmpty(item.courseunkid) ? this.store.subGroupOf(item)?.courseunkid : undefined;
       const result = await unlessDismissed(
         this.dialogs.openItemWizard({ item, checkPoint: rules, pax, subGroupCourse }),
       );

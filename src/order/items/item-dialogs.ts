@@ -8,7 +8,7 @@ export interface ItemWizardParams {
   checkPoint: ItemRuleResult;
   /** Guests at the table. */
   pax: number;
-  /** The course of the sub-group that the item stands in, to be preselected. */
+  /** For an item without a course: that of the sub-group that it stands in, to be preselected. */
   subGroupCourse?: Id;
 }
 
