@@ -133,6 +133,8 @@ export class AddItemChain {
     if (rules.hasModifiers) return this.openModifiers(item);
     if (isOn(item.setmenuitem)) {
       item.modifier = this.modifiers.setDefaultModifier(item);
+      const frozen = this.availability.frozenAmong(item.modifier);
+      if (frozen.length > 0 && !(await this.availability.confirmFrozen(frozen.join(', ')))) return;
       const short = this.availability.shortOfStock(item.modifier, [...this.current.order.orderdata, item]);
       if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return;
     }

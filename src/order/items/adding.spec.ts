@@ -2,8 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import type { OrderItemLine } from '../engine/order-record.ts';
+import { type OrderItemLine, ReceiptType } from '../engine/order-record.ts';
 import type { ItemWizardResult } from './item-dialogs.ts';
+import { MenuStore } from './menu-store.ts';
 import { answer, buttonsOf, dialogWith, OrderScreen } from './taking-order.fixture.ts';
 
 const summary = (lines: OrderItemLine[]) =>
@@ -150,6 +151,34 @@ describe('adding items', () => {
       { moditemorderid: 'ITMNO_1001', product_name: 'Soup of the day', price: 0 },
       { moditemorderid: 'ITMNO_1002', product_name: 'Bread basket' },
     ]);
+  });
+
+  it('asks about a set menu with a frozen part', async () => {
+    const screen = await OrderScreen.open();
+    await screen.tap('226');
+    const { productunkid: unkid } = screen.lines[0].modifier[0];
+    const frozen = [{ product_type: 'ITEM' as const, unkid, freeze_reason: 'Spilt' }];
+    TestBed.inject(StorageService).add('APP_freezeitem', frozen);
+    await Promise.all([screen.tap('226'), answer('Soup of the day (Spilt)', 'Cancel')]);
+    expect(summary(screen.lines)).toEqual(['ITMNO_1001 1 Lunch set']);
+    await Promise.all([screen.tap('226'), answer('Soup of the day (Spilt)', 'Yes')]);
+    expect(summary(screen.lines)).toEqual(['ITMNO_1001 2 Lunch set']);
+  });
+
+  it("gives a dish the course of its menu section only when it hasn't one of its own", async () => {
+    const screen = await OrderScreen.open('waiter', OrderTypeCode.DineIn);
+    const storage = TestBed.inject(StorageService);
+    storage.add('receiptType', { ...storage.read('receiptType')!, DineinReceipt: ReceiptType.bySeat });
+    screen.dialogs.openItemWizard.mockImplementation(({ subGroupCourse: courseunkid }) =>
+      Promise.resolve({ action: 'punched', data: { courseunkid, seat: screen.lines.length + 1 } }),
+    );
+    const soup = screen.product('121');
+    const own = soup.courseunkid;
+    TestBed.inject(MenuStore).subGroupOf(soup)!.courseunkid = 'mains';
+    await screen.tap('121');
+    soup.courseunkid = '';
+    await screen.tap('121');
+    expect(screen.lines.map((line) => line.courseunkid)).toEqual([own, 'mains']);
   });
 
   it('charges nothing in a no-charge order where the outlet says so, and leaves the menu its price', async () => {

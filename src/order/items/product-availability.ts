@@ -10,7 +10,7 @@ import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import type { ProductFields } from '../engine/order-record.ts';
+import type { ModifierLine, ProductFields } from '../engine/order-record.ts';
 import type { ProductTile } from './item-records.ts';
 import { exceedsStock, type StockedLine } from './line.rules.ts';
 
@@ -61,6 +61,17 @@ export class ProductAvailability {
     return products
       .filter(({ productunkid: id }) => exceedsStock(id, this.common.getMenuStock(id), lines))
       .map(({ product_name }) => product_name);
+  }
+
+  /** The names of the frozen parts of a set menu, each with its reason. */
+  frozenAmong(parts: readonly ModifierLine[]): string[] {
+    return parts.flatMap((part) => {
+      const { freezeStatus, freezeReason } = this.common.checkIsItemFreeze({
+        productunkid: part.productunkid,
+      });
+      if (!freezeStatus) return [];
+      return freezeReason ? `${part.product_name} (${freezeReason})` : part.product_name;
+    });
   }
 
   confirmFrozen(reason: string | null | undefined): Promise<boolean> {
