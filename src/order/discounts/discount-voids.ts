@@ -9,6 +9,7 @@ import type { ItemDiscountLine, OrderDiscountLine } from '../engine/order-record
 import { chargeTaxesAgain, recalculate, voidDiscount } from './discount-entries.ts';
 import {
   checkDiscountExist,
+  type Dish,
   type DiscountableLine,
   followingModifiers,
   ownTarget,
@@ -26,14 +27,10 @@ export class DiscountVoids {
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
 
-  async voidItemDiscount(
-    line: DiscountableLine,
-    entry: ItemDiscountLine,
-    parentQuantity: number,
-  ): Promise<true> {
+  async voidItemDiscount(line: DiscountableLine, entry: ItemDiscountLine, dish?: Dish): Promise<true> {
     if (!(await this.confirmVoid(text('order.lbl_void_item_discount')))) throw false;
     const restoreTaxes = await this.askConfirmationForRemoveTaxExempt(isOn(entry.istaxexempted));
-    proceedforVoidDiscount(line, entry.discountunkid, restoreTaxes, parentQuantity);
+    proceedforVoidDiscount(line, entry.discountunkid, restoreTaxes, dish);
     return true;
   }
 
@@ -98,14 +95,9 @@ function getDiscountfromItems(lines: readonly DiscountableLine[]): DiscountChoic
 }
 
 /** Off the line, and off the modifiers that follow it. */
-function proceedforVoidDiscount(
-  line: DiscountableLine,
-  id: Id,
-  restoreTaxes: boolean,
-  parentQuantity = 0,
-): void {
+function proceedforVoidDiscount(line: DiscountableLine, id: Id, restoreTaxes: boolean, dish?: Dish): void {
   if (!checkDiscountExist(line.discount, id)) return;
-  for (const target of [ownTarget(line, parentQuantity), ...followingModifiers(line)]) {
+  for (const target of [ownTarget(line, dish), ...followingModifiers(line)]) {
     const entry = checkDiscountExist(target.line.discount, id);
     if (!entry) continue;
     voidDiscount(target.line.discount, entry);

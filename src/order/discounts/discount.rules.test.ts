@@ -77,7 +77,8 @@ describe('whether a line takes a discount', () => {
       ['isDiscountApplicable'],
     ],
   ])('%s', (_, fields, definition, flags) => {
-    const [scanned] = scanItemsForBulkDiscount([line(fields)], discount(definition), 3);
+    const dish = 'modifieritemtranunkid' in fields ? { quantity: 3, devideBy: 1 } : undefined;
+    const [scanned] = scanItemsForBulkDiscount([line(fields)], discount(definition), dish);
     expect(Object.entries(scanned).flatMap(([flag, value]) => (value === true ? [flag] : []))).toEqual(flags);
   });
 });

@@ -21,6 +21,8 @@ export interface TargetLine {
   divisor: number;
 }
 
+export type Dish = Pick<OrderItemLine, 'quantity' | 'devideBy'>;
+
 export interface ScannedLine extends TargetLine {
   /** The discount is limited to categories other than the line's. */
   isCategoryRestricted: boolean;
@@ -47,8 +49,9 @@ export function isProrated(discount: DiscountDefinition): boolean {
   return isOn(discount.isprorate_amount) && num(discount.discount_type) === FIXED_AMOUNT;
 }
 
-export function ownTarget(line: DiscountableLine, parentQuantity = 0): TargetLine {
-  return { line, productQty: (isModifier(line) && parentQuantity) || 1, divisor: divisorOf(line) };
+/** `dish` is the line that carries a modifier. A split divides that one, and leaves the modifier's own divisor. */
+export function ownTarget(line: DiscountableLine, dish?: Dish): TargetLine {
+  return { line, productQty: dish?.quantity ?? 1, divisor: divisorOf(dish ?? line) };
 }
 
 /** The live modifiers that receive and lose their item's discounts with it. */
@@ -133,14 +136,11 @@ export function scanItemForDiscount(target: TargetLine, discount: DiscountDefini
 export function scanItemsForBulkDiscount(
   lines: readonly DiscountableLine[],
   discount: DiscountDefinition,
-  parentQuantity = 0,
+  dish?: Dish,
 ): ScannedLine[] {
   return lines
     .filter(isLive)
-    .flatMap((line) => [
-      ownTarget(line, parentQuantity),
-      ...(isDiscountable(line) ? followingModifiers(line) : []),
-    ])
+    .flatMap((line) => [ownTarget(line, dish), ...(isDiscountable(line) ? followingModifiers(line) : [])])
     .map((target) => scanItemForDiscount(target, discount));
 }
 

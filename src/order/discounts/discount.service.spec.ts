@@ -4,6 +4,7 @@ import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { DiscountCalculator } from '../engine/discount-calculator.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
+import { Regrouper } from '../engine/regroup/regrouper.ts';
 import {
   answer,
   approveAsManager,
@@ -140,6 +141,27 @@ describe('item discounts', () => {
     await Promise.all([discounts().voidItemDiscount(burger, burger.discount[0]), yes]);
     expect(amounts()).toEqual(before);
     expect(burger.modifier[0].discount).toEqual([]);
+  });
+
+  it("takes off a topping's share of a split dish, and gives the same back", async () => {
+    const screen = await OrderScreen.open();
+    await screen.tap('301');
+    const [whole] = screen.lines;
+    const toppings = screen.items.getModifierGroup(whole)[0].id;
+    const bacon = screen.items.getModifierItem(toppings, whole)[1];
+    whole.modifier.push(screen.items.getPreparedModifierItem(toppings, bacon, whole));
+    const orders = Object.values(new Regrouper(storedMaster).splitOrderEqually(screen.order, 2));
+    const burger = orders.flatMap(({ orderdata }) => orderdata).find(({ devideBy }) => devideBy === 2)!;
+    const [topping] = burger.modifier;
+    const before = topping.totalmodprice;
+
+    await Promise.all([discounts().applyItemDiscount(topping, 'TAKEAWAY', burger), pick('Staff 30%')]);
+    expect(topping.discount).toMatchObject([{ discountamount: 0.3 }]);
+    await Promise.all([
+      discounts().voidItemDiscount(topping, topping.discount[0], burger),
+      answer('Void this discount?', 'Void'),
+    ]);
+    expect(topping.totalmodprice).toBe(before);
   });
 
   it('takes a manager for a user without the right, and notes who allowed it', async () => {

@@ -9,7 +9,7 @@ import type {
 import { voidDiscount } from './discount-entries.ts';
 import { DiscountQuestions } from './discount-questions.ts';
 import { DiscountVoids } from './discount-voids.ts';
-import { type DiscountableLine, isModifier } from './discount.rules.ts';
+import { type Dish, type DiscountableLine, isModifier } from './discount.rules.ts';
 import { ItemDiscounts } from './item-discounts.ts';
 import { OrderDiscounts } from './order-discounts.ts';
 
@@ -27,13 +27,13 @@ export class DiscountService {
   readonly isModifier = isModifier;
   readonly voidDiscount = voidDiscount;
 
-  /** `orderType` is the name, such as "DINEIN"; `parentQuantity` is for a modifier. */
+  /** `orderType` is the name, such as "DINEIN"; `dish` is the line that carries a modifier. */
   async applyItemDiscount<Line extends DiscountableLine>(
     line: Line,
     orderType: string,
-    parentQuantity = 0,
+    dish?: Dish,
   ): Promise<Line[]> {
-    await this.itemDiscounts.apply({ lines: [line], single: line, orderType, parentQuantity });
+    await this.itemDiscounts.apply({ lines: [line], single: line, orderType, dish });
     return [line];
   }
 
@@ -48,8 +48,8 @@ export class DiscountService {
   }
 
   /** Rejects with false when the user says no. */
-  voidItemDiscount(line: DiscountableLine, entry: ItemDiscountLine, parentQuantity = 0): Promise<true> {
-    return this.voids.voidItemDiscount(line, entry, parentQuantity);
+  voidItemDiscount(line: DiscountableLine, entry: ItemDiscountLine, dish?: Dish): Promise<true> {
+    return this.voids.voidItemDiscount(line, entry, dish);
   }
 
   /** False when the user chose none or said no; rejects with false when the lines carry no discount. */

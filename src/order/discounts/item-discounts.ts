@@ -11,6 +11,7 @@ import { DiscountQuestions } from './discount-questions.ts';
 import {
   checkDiscountExist,
   checkProcessDiscount,
+  type Dish,
   type DiscountableLine,
   type TargetLine,
   isDiscountable,
@@ -27,8 +28,8 @@ export interface DiscountRequest {
   orderType: string;
   /** The line, when the discount is for that one alone. */
   single?: DiscountableLine;
-  /** For a single modifier: the quantity of its item. */
-  parentQuantity?: number;
+  /** For a single modifier: the line that carries it. */
+  dish?: Dish;
 }
 
 /** Puts one discount on one line or on a selection. No line changes before the last question is answered. */
@@ -42,7 +43,7 @@ export class ItemDiscounts {
   private readonly itemModel = new OrderItemModel(storedMaster);
 
   async apply(request: DiscountRequest): Promise<void> {
-    const { lines, single, parentQuantity } = request;
+    const { lines, single, dish } = request;
     if (!lines.some(isDiscountable)) {
       this.cannotContinue(text('order.lbl_items_not_discountable_msg'));
       throw undefined;
@@ -57,7 +58,7 @@ export class ItemDiscounts {
       single,
       initVal: 1,
     });
-    const scanned = scanItemsForBulkDiscount(lines, selected, parentQuantity);
+    const scanned = scanItemsForBulkDiscount(lines, selected, dish);
     const mode = await this.questions.chooseMode(scanned);
     const remark = await this.questions.askDiscountRemark(selected);
 

@@ -130,11 +130,11 @@ export class OrderedItemInformationComponent
 
   protected async applyDiscount(): Promise<void> {
     const orderType = this.guestdata?.ordertype ?? '';
-    await this.attempt(this.discountService.applyItemDiscount(this.item, orderType, this.product?.quantity));
+    await this.attempt(this.discountService.applyItemDiscount(this.item, orderType, this.product));
   }
 
   protected async voidDiscount(entry: ItemDiscountLine): Promise<void> {
-    await this.attempt(this.discountService.voidItemDiscount(this.item, entry, this.product?.quantity));
+    await this.attempt(this.discountService.voidItemDiscount(this.item, entry, this.product));
   }
 
   protected exemptTax(tax: TaxLine, exempt: Bit): void {
