@@ -138,15 +138,17 @@ export class OrderedItemInformationComponent
   }
 
   protected exemptTax(tax: TaxLine, exempt: Bit): void {
-    const { item, product } = this;
-    this.itemModel.exemptItemTax(
-      tax.taxgroupdetailunkid,
-      exempt,
-      item,
-      !!product,
-      product?.quantity,
-      product?.devideBy,
-    );
+    const dish = this.line ?? this.product;
+    for (const sold of [this.item, ...(this.line?.modifier.filter(isLive) ?? [])]) {
+      this.itemModel.exemptItemTax(
+        tax.taxgroupdetailunkid,
+        exempt,
+        sold,
+        sold !== dish,
+        dish?.quantity,
+        dish?.devideBy,
+      );
+    }
   }
 
   protected updateQuantity(action: 'add' | 'remove'): Promise<void> {
