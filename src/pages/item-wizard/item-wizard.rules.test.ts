@@ -33,8 +33,13 @@ it.each([
 ])('the name "%s"', (name, fault) => expect(itemNameFault(name)).toBe(fault));
 
 it('renames the item only when it asked for a name', () => {
-  const item = { product_name: 'Tea', alternate_name: 'Thé' };
+  const item = { product_name: 'Tea', alternate_name: 'Thé', alternate_name_print: 'Tee' };
   const values = { name: ' Chai ', course: '', seat: '1', price: '3', qty: '2' };
   expect(answersOf(item, ['qty'], values)).toMatchObject({ ...item, quantity: '2' });
-  expect(answersOf(item, ['name'], values)).toMatchObject({ product_name: 'Chai', alternate_name: 'Chai' });
+  expect(answersOf(item, ['name'], { ...values, name: 'Thé' })).toMatchObject(item);
+  expect(answersOf(item, ['name'], values)).toMatchObject({
+    product_name: 'Chai',
+    alternate_name: 'Chai',
+    alternate_name_print: 'Chai',
+  });
 });

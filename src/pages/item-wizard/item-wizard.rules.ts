@@ -42,11 +42,13 @@ export function answersOf(
   steps: readonly WizardStep[],
   values: WizardValues,
 ): ItemWizardAnswers {
-  const name = steps.includes('name') ? values.name.trim() : undefined;
+  const typed = steps.includes('name') ? values.name.trim() : undefined;
+  // The step starts with one of the item's names, and whoever leaves it keeps them all.
+  const name = typed === item.product_name || typed === item.alternate_name ? undefined : typed;
   return {
     product_name: name ?? item.product_name,
     alternate_name: name ?? item.alternate_name,
-    alternate_name_print: item.alternate_name_print,
+    alternate_name_print: name ?? item.alternate_name_print,
     courseunkid: values.course,
     seat: values.seat,
     price: values.price,

@@ -29,14 +29,15 @@ export class LineEditsService {
   private readonly itemModel = new OrderItemModel(storedMaster);
 
   async changeItemName(line: ShownLine): Promise<void> {
-    const name = await this.askName(this.menuSide.shownName(line.product_name, line.alternate_name));
-    if (name === undefined) return;
+    const shown = this.menuSide.shownName(line.product_name, line.alternate_name);
+    const name = await this.askName(shown);
+    if (name === undefined || name === shown) return;
     const fault = itemNameFault(name);
     if (fault) {
       await this.zqAlert.showAlertMessage('Warning', fault);
       return this.changeItemName(line);
     }
-    line.product_name = line.alternate_name = name;
+    line.product_name = line.alternate_name = line.alternate_name_print = name;
   }
 
   /** Firing one line ends the hold of its course, but the course's other lines stay held themselves. */
