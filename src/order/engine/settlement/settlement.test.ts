@@ -140,6 +140,9 @@ it('is on the account only while nobody else counts it', () => {
   const saved = { ...line, foliodetailunkid: '1' };
   bill.order.paymentdata = [line, saved, { ...line, void: 1 }, { ...line, cfaccountunkid: '9' }, line];
   expect(bill.unsavedOnAccount('8')).toBe(20);
+  bill.voidPayment(saved, '9', SHOWN);
+  bill.voidPayment(line, '9', SHOWN);
+  expect(bill.unsavedOnAccount('8')).toBe(-10);
 });
 
 describe('the tendered amount', () => {

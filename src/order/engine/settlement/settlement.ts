@@ -12,7 +12,7 @@ import {
 } from '../order-record.ts';
 import { OrderTotalsCalculator } from '../order-totals.ts';
 import { PaymentFactory } from '../payment-factory.ts';
-import { isUnstored } from '../payment-facts.ts';
+import { isUnstored, isVoidedHere } from '../payment-facts.ts';
 import { withSign } from './exchange.ts';
 import { TenderEntry } from './tender-entry.ts';
 import {
@@ -198,12 +198,13 @@ export class Settlement {
     this.reset();
   }
 
-  /** What this order has put on the account that its balance at the back office doesn't hold yet. */
+  /** What this order has put on the account, or taken off, that its balance at the back office doesn't know of yet. */
   unsavedOnAccount(accountId: string | undefined): number {
-    const lines = this.order.paymentdata.filter(
-      (line) => isLive(line) && isUnstored(line) && sameId(line.cfaccountunkid, accountId),
-    );
-    return round4(lines.reduce((sum, line) => sum + num(line.amount), 0));
+    const sumOf = (lines: PaymentLine[]) => lines.reduce((sum, line) => sum + num(line.amount), 0);
+    const lines = this.order.paymentdata.filter((line) => sameId(line.cfaccountunkid, accountId));
+    const added = lines.filter((line) => isLive(line) && isUnstored(line));
+    const takenOff = lines.filter((line) => isVoidedHere(line) && !isUnstored(line));
+    return round4(sumOf(added) - sumOf(takenOff));
   }
 
   private changeDue(billTotal: number): ChangeDue {
