@@ -52,7 +52,7 @@ export class OrderDetailFooterComponent implements DoCheck {
     const inPrices = totalPromoDiscount && promotionsInPrices(orderdata);
     this.promotions = { takenOff: round4(totalPromoDiscount - inPrices), inPrices };
     this.itemCount = totalItemCount(orderdata, this.common.getCurDigitsAfterDecimal());
-    this.showTax = !isFreeOfCharge(guestdata);
+    this.showTax = !!this.screen.taxTotal || !isFreeOfCharge(guestdata);
     this.postsToRoom = guestdata.ordertype === 'ROOMSERVICE';
     this.offersPay = this.quickPayService.isOffered(this.data);
     this.canPay = this.quickPayService.canPay(this.data, this.screen);
