@@ -81,12 +81,7 @@ export class AuthService extends SessionRequests implements ManagerCheck {
   /** The record store is written at once. Await the rest before opening a page. */
   async saveFrontdata(front: Session.FrontData): Promise<void> {
     storeMasterData(this.storage, front);
-    await this.saveMenu(front);
-  }
-
-  /** Replaces menu, rate matrix and logo in the configuration database; a failed write is only logged. */
-  saveMenu(front: Session.FrontData): Promise<void> {
-    return this.outletStore.saveMenu(front);
+    await this.outletStore.saveMenu(front);
   }
 
   /** The record store is written at once; the promise is that of `loadInventoryConfiguration`. */

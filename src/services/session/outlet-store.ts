@@ -51,8 +51,8 @@ export class OutletStore {
     await this.loadInventory();
   }
 
+  /** Replaces menu, rate matrix and logo in the configuration database; a failed write is only logged. */
   async saveMenu(front: Session.FrontData): Promise<void> {
-    await this.databaseService.truncateConfiguration().catch(this.log);
     const records = {
       APP_menuconfig: menuOf(front) ?? {},
       APP_ratematrix: front.ratematrix ?? {},

@@ -7,6 +7,12 @@ import { AuthService } from '../../services/session/auth.service.ts';
 
 const LOGO_KEY = 'outlet-logo';
 
+/** Another outlet's must not get onto a bill. */
+interface StoredLogo {
+  path: string;
+  logo: string;
+}
+
 /** Where the print drivers find the outlet's logo, as a data URL. */
 const veltra = ((globalThis as { veltra?: { logo?: string } }).veltra ??= {});
 
@@ -22,13 +28,14 @@ export class OutletLogo {
   async load(): Promise<void> {
     const path = () => this.common.getOutletConfig('other')?.outletLogo;
     const wanted = path();
-    veltra.logo = wanted && (await this.databaseService.getConfiguration<string>(LOGO_KEY));
+    const stored = await this.databaseService.getConfiguration<StoredLogo>(LOGO_KEY);
+    veltra.logo = wanted && stored?.path === wanted ? stored.logo : undefined;
     if (!wanted || !this.internetService.online) return;
     const logo = await asDataUrl(await this.API.getImage(wanted));
     // Every write to the configuration has the menu read again.
     if (logo === veltra.logo || path() !== wanted || !this.auth.checkForSession()) return;
     veltra.logo = logo;
-    await this.databaseService.saveConfiguration(LOGO_KEY, logo);
+    await this.databaseService.saveConfiguration(LOGO_KEY, { path: wanted, logo } satisfies StoredLogo);
   }
 }
 

@@ -22,6 +22,8 @@ export class FreshFrontData {
       .getFrontData(mode.userunkid, mode.sysdefined, mode.outletunkid, mode.terminalunkid, mode.companyunkid)
       .catch(this.failures.log);
     const counts = front?.status === 'success' && sameId(mode.outletunkid, this.common.getOutletID());
-    return counts ? front : undefined;
+    if (!counts) return undefined;
+    // The user may have chosen another layout since the login.
+    return { ...front, MenuItemLayout: this.storage.read('MenuItemLayout') ?? front.MenuItemLayout };
   }
 }

@@ -6,25 +6,42 @@ import { demo } from '../../../testing/back-office.ts';
 import { signIn } from '../../../testing/sign-in.ts';
 import { TakeAwayRefresh } from './take-away-refresh.ts';
 
-const rename = (product_name: string) =>
-  demo('table/product', { where: { SKU: '101' }, set: { product_name } });
+const rename = async (product_name: string, modifiergroup_name: string) => {
+  await demo('table/product', { where: { SKU: '101' }, set: { product_name } });
+  const where = { modifiergroup_name: modifiergroup_name === 'Extras' ? 'Toppings' : 'Extras' };
+  await demo('table/modifier_group', { where, set: { modifiergroup_name } });
+};
 
 it.each([
-  ['takes the new menu', undefined, 'Cheese bread'],
-  ['keeps the stored menu when it is refused', { kind: 'reply', reply: { status: 'error' } }, 'Garlic bread'],
-  ['keeps it when the server fails', { kind: 'http' }, 'Garlic bread'],
-  ['does not wait long for it', { kind: 'delay', ms: 4000 }, 'Garlic bread'],
-])('the refresh at the counter %s', { timeout: 20_000 }, async (_, fault, name) => {
+  ['takes the new menu with its choices', undefined, 'Cheese bread', 'Extras'],
+  [
+    'keeps the stored menu when it is refused',
+    { kind: 'reply', reply: { status: 'error' } },
+    'Garlic bread',
+    'Toppings',
+  ],
+  ['keeps it when the server fails', { kind: 'http' }, 'Garlic bread', 'Toppings'],
+  ['does not wait long for it', { kind: 'delay', ms: 4000 }, 'Garlic bread', 'Toppings'],
+])('the refresh at the counter %s', { timeout: 20_000 }, async (_, fault, name, choices) => {
   await signIn('counter');
   const refresh = TestBed.inject(TakeAwayRefresh);
   expect(refresh.isDue).toBe(false);
-  TestBed.inject(StorageService).add('multiModeTakeAway', true);
+  const storage = TestBed.inject(StorageService);
+  const database = TestBed.inject(DatabaseService);
+  storage.add('multiModeTakeAway', true);
+  storage.add('MenuItemLayout', 'withImage');
+  await database.saveConfiguration('outlet-logo', 'for outages');
   expect(refresh.isDue).toBe(true);
 
-  await rename('Cheese bread');
-  onTestFinished(async () => void (await rename('Garlic bread')));
+  await rename('Cheese bread', 'Extras');
+  onTestFinished(() => rename('Garlic bread', 'Toppings'));
   if (fault) await demo('faults', { path: 'frontservice/getFrontData', ...fault });
   expect(await refresh.truncateConfigurationForTakeAway()).toBe(!fault);
-  const menu = await TestBed.inject(DatabaseService).getConfiguration('APP_menuconfig');
-  expect(JSON.stringify(menu)).toContain(`"product_name":"${name}"`);
+  expect(JSON.stringify(await database.getConfiguration('APP_menuconfig'))).toContain(
+    `"product_name":"${name}"`,
+  );
+  const groups = Object.values(storage.read('APP_modifiers')!);
+  expect(groups.map((group) => group.modifiergroup_name)).toContain(choices);
+  expect(storage.read('MenuItemLayout')).toBe('withImage');
+  expect(await database.getConfiguration('outlet-logo')).toBe('for outages');
 });

@@ -25,13 +25,13 @@ export class TakeAwayRefresh {
     return sameId(multimode.op, LANDS_ON_TAKE_AWAY) && this.storage.read('multiModeTakeAway') === true;
   }
 
-  /** True once the new menu is stored; false when none came in time, and the stored one stays. */
+  /** True once the new menu is stored, with the taxes and choices that go with it; false when none came in time, and the stored one stays. */
   async truncateConfigurationForTakeAway(): Promise<boolean> {
     if (!this.internetService.isInternetConnected()) return false;
     const tooLate = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE_MS));
     const front = await Promise.race([this.freshFrontData.fetch(), tooLate]);
     if (!front) return false;
-    await this.auth.saveMenu(front);
+    await this.auth.saveFrontdata(front);
     return true;
   }
 }
