@@ -58,7 +58,7 @@ test("a guest's details survive refusals and a failing search, and reach the bac
   await field(form, 'Guest name').fill('Amy');
   await field(form, 'Guest name').press('Enter');
   await expect(field(form, 'E-mail')).toBeFocused();
-  await field(form, 'Mobile').fill('202 555');
+  await field(form, 'Mobile').fill('202 55');
   await field(form, 'Remark').fill('<b>ring twice</b>');
   await field(form, 'Remark').press('Enter');
   await expect(field(form, 'Mobile')).toBeFocused();

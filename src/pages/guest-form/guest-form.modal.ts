@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { dateText } from '../../core/dates/date-forms.ts';
+import { phoneNumber } from '../../core/phone-number.ts';
 import { isOn } from '../../core/records/values.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { type Country, type GuestRecord, guestRecord } from '../../services/guests/guest-record.ts';
@@ -99,6 +100,8 @@ export class GuestFormModal extends Dialog<GuestFormResult> implements OnInit {
   protected save(): void {
     this.tried = true;
     this.guest.name = this.guest.name.trim();
+    for (const field of ['mobile', 'phone'] as const)
+      if (this.guest[field] !== this.stored?.[field]) this.guest[field] = phoneNumber(this.guest[field]);
     const complaint = complaintOf(this.guest, this.stored);
     if (!complaint) return this.close({ action: 'SAVE', data: this.guest });
     this.zqAlert.showNotification(

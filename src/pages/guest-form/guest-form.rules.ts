@@ -1,6 +1,6 @@
+import { isPhoneNumber } from '../../core/phone-number.ts';
 import type { GuestRecord } from '../../services/guests/guest-record.ts';
 
-const NUMBER = /^[0-9+()-]{6,20}$/;
 const DOMAIN_PART = '[a-z\\d]([a-z\\d-]{0,61}[a-z\\d])?';
 const EMAIL = new RegExp(
   `^(?=.{1,254}$)(?=.{1,64}@)[\\w+-]+(\\.[\\w+-]+)*@(${DOMAIN_PART}\\.)+[a-z]{2,4}$`,
@@ -19,7 +19,7 @@ export function isWrong(guest: GuestRecord, field: CheckedField, stored?: GuestR
   if (value === stored?.[field]) return false;
   if (field === 'name') return !value.trim();
   if (field === 'email') return !EMAIL.test(value);
-  return value ? !NUMBER.test(value) : field === 'mobile';
+  return value ? !isPhoneNumber(value) : field === 'mobile';
 }
 
 /** The one thing to tell the user: a wrong number comes before the missing fields. */

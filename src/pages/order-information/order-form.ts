@@ -13,6 +13,7 @@ import {
   type Problems,
   shownFields,
   validateFields,
+  valueOf,
   valuesOf,
 } from './order-information.rules.ts';
 
@@ -39,7 +40,7 @@ export class OrderForm {
   /** Takes the members that the header has, and ignores the others. */
   patch(changes: object): void {
     for (const [name, value] of Object.entries(changes) as [string, string | number | null | undefined][]) {
-      if (isField(name)) this.values[name] = String(value ?? '');
+      if (isField(name)) this.values[name] = valueOf(name, value);
       else if (Object.hasOwn(this.header, name)) Object.assign(this.header, { [name]: value });
     }
     this.problems = validateFields(this.values, this.settings);

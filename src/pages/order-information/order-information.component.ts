@@ -256,13 +256,14 @@ export class OrderInformationComponent extends Dialog<OrderInformationResult> im
       partytype: this.notificationTypes,
     });
     const eInvoice = isOn(this.common.getCompanysetting().IsEinvoicePortal);
-    this.orderInfo = new OrderForm(header, { orderType, config, eInvoice });
+    const isSaved = !isOn(header.isNewOrder);
+    this.orderInfo = new OrderForm(header, { orderType, config, eInvoice, isSaved });
     this.canSearchGuests = this.orderInfo.shown.has('fname') && orderType !== OrderTypeCode.Delivery;
 
     // Only a running order keeps these two choices, and only while they are still on offer.
     if (this.isneworder || !this.selectedbs) this.set({ businesssourceunkid: '' });
-    if (this.isneworder || !this.noChargeAccount || orderType !== OrderTypeCode.NoCharge)
-      this.set({ nochargeaccount: '' });
+    const keepsAccount = isSaved || (!this.isneworder && this.noChargeAccount);
+    if (!keepsAccount || orderType !== OrderTypeCode.NoCharge) this.set({ nochargeaccount: '' });
     this.waiterChange(this.waiter);
   }
 

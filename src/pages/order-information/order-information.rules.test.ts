@@ -9,6 +9,7 @@ import {
   type Problems,
   shownFields,
   validateFields,
+  valueOf,
   valuesOf,
   withoutEmptyLists,
 } from './order-information.rules.ts';
@@ -73,6 +74,23 @@ test.each<[number, OrderTypeConfig, Partial<FormValues>, Problems]>([
   [NO_CHARGE, {}, {}, { nochargeaccount: 'required' }],
 ])('type %i with %j and %j: %j', (orderType, config, typed, expected) => {
   expect(problems(orderType, config, typed)).toEqual(expected);
+});
+
+test('a no-charge account that can no longer be chosen is not required', () => {
+  expect(
+    validateFields(valuesOf(header), {
+      ...{ orderType: NO_CHARGE, config: {}, eInvoice: false },
+      isSaved: true,
+    }),
+  ).toEqual({});
+});
+
+test.each([
+  ['202 555 0101', '2025550101'],
+  ['+1 (202) 555.0101', '+1(202)5550101'],
+])('the number %j, taken over or typed, is %j', (number, plain) => {
+  expect(valuesOf({ ...header, phone: number }).phone).toBe(plain);
+  expect(problems(ROOM, {}, { mobile: valueOf('mobile', number) })).toEqual({});
 });
 
 test('nobody has to choose a waiter where there are none', () => {

@@ -1,5 +1,6 @@
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import type { Floor, Waiter } from '../../core/records/master-data.ts';
+import { isPhoneNumber, phoneNumber } from '../../core/phone-number.ts';
 import type { GuestField, OrderTypeConfig } from '../../core/records/outlet-records.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
@@ -10,7 +11,6 @@ export { type Field, GUEST_FIELDS, shownFields } from '../../order/roads/guest-f
 
 const MAX_PAX = 999;
 const MAX_DELIVERY_MINUTES = 1440;
-const PHONE_NUMBER = /^[0-9+()-]{6,20}$/;
 
 /** Nobody can be made to choose from an empty list. */
 export function withoutEmptyLists(
@@ -30,6 +30,8 @@ const REQUIRED_FOR_DELIVERY: Field[] = ['mobile', 'expected_delivery_time'];
 export interface FormSettings extends OrderTypeSettings {
   /** The company issues e-invoices. */
   eInvoice: boolean;
+  /** The order has been saved, and its no-charge account with it. */
+  isSaved?: boolean;
 }
 
 export type Problem = 'required' | 'email' | 'paxTooLow' | 'paxTooHigh' | 'minutes' | 'mobile' | 'phone';
@@ -39,9 +41,15 @@ export function isField(name: string): name is Field {
   return FIELDS.includes(name as Field);
 }
 
+/** What the form makes of a value, be it typed or taken over. */
+export function valueOf(field: Field, value: string | number | null | undefined): string {
+  const text = String(value ?? '');
+  return field === 'mobile' || field === 'phone' ? phoneNumber(text) : text;
+}
+
 export function valuesOf(header: OrderHeader): FormValues {
   const values = Object.fromEntries(
-    FIELDS.map((field) => [field, String(header[field] ?? '')]),
+    FIELDS.map((field) => [field, valueOf(field, header[field])]),
   ) as FormValues;
   // An empty pax is stored as 0, and must not come back as a typed 0.
   return { ...values, pax: Number(header.pax) ? values.pax : '' };
@@ -67,8 +75,8 @@ export function lacksEInvoiceDetails(values: FormValues, settings: FormSettings)
 
 /** Whether or not the field is shown. */
 export function isFieldMandatory(field: Field, values: FormValues, settings: FormSettings): boolean {
-  const { orderType, config } = settings;
-  if (field === 'nochargeaccount') return orderType === OrderTypeCode.NoCharge;
+  const { orderType, config, isSaved } = settings;
+  if (field === 'nochargeaccount') return orderType === OrderTypeCode.NoCharge && !isSaved;
   if (orderType === OrderTypeCode.Delivery && REQUIRED_FOR_DELIVERY.includes(field)) return true;
   if (needsEInvoice(values, settings) && E_INVOICE_FIELDS.includes(field)) return true;
   const name = switchOf(field);
@@ -87,7 +95,7 @@ function problemOf(field: Field, values: FormValues, settings: FormSettings): Pr
       return Number(value) <= MAX_DELIVERY_MINUTES ? undefined : 'minutes';
     case 'mobile':
     case 'phone':
-      return PHONE_NUMBER.test(value) ? undefined : field;
+      return isPhoneNumber(value) ? undefined : field;
     case 'email':
       return (mandatory || isOn(settings.config.emailinfo)) && !isGuestEmail(value) ? 'email' : undefined;
     default:

@@ -106,7 +106,7 @@ test('embedded, it takes the guest of the delivery page into an order of its own
   await expect.element(page.getByText(/^Maximum 1440 minutes/)).toBeInTheDocument();
   await field('Expected delivery time').fill('0');
   TestBed.inject(EventBus).publish('delivery:guest-selected', {
-    mobile: '2025550104',
+    mobile: '202 555 0104',
     contractunkid: '9',
     deliveryinfo: 'x',
   });

@@ -20,8 +20,8 @@ test.each<[Partial<HotelStay>, object, object]>([
     { pax: undefined, roominfo: 'F|101|Ann|||Twin|BB|R|3' },
   ],
   [{ guestname: 'Ann | Bo' }, {}, { fname: 'Ann | Bo', roominfo: 'F|101|Ann / Bo|||Twin|BB|R|1' }],
-  [{ guestmobile: '(555) 123-4567' }, { mobile: '1' }, { mobile: '(555) 123-4567' }],
-  [{ guestmobile: '+91 98765 43210' }, { mobile: '1' }, { mobile: '+91 98765 43210' }],
+  [{ guestmobile: '(555) 123-4567' }, { mobile: '1' }, { mobile: '(555)123-4567' }],
+  [{ guestmobile: '+91 98765 43210' }, { mobile: '1' }, { mobile: '+919876543210' }],
   [{ guestmobile: '+1 (555) 123-4567' }, { mobile: '1' }, { mobile: '' }],
   [
     { guestmobile: '555.123.4567', guestemail: 'a@b.co' },

@@ -1,3 +1,4 @@
+import { phoneNumber } from '../../core/phone-number.ts';
 import { type Flag, isOn, sameId } from '../../core/records/values.ts';
 import type { OrderHeader } from '../../order/engine/order-record.ts';
 import type { TableOrderCard } from '../../services/dine-in/table-orders.ts';
@@ -32,7 +33,7 @@ export function headerOfRoom(
     linkmasterunkid: room.linkmasterunkid,
     room_no: room.room,
     email: isOn(settings.emailinfo) && isEmail(email) ? email : '',
-    mobile: isOn(settings.mobile) && PHONE.test(mobile) ? mobile : '',
+    mobile: isOn(settings.mobile) && PHONE.test(mobile) ? phoneNumber(mobile) : '',
   };
 }
 

@@ -1,3 +1,4 @@
+import { phoneNumber } from '../../core/phone-number.ts';
 import type { OrderHeader, PaymentLine } from '../../order/engine/order-record.ts';
 import type { RoomInfo } from '../../order/roads/hotel/posting-forms.ts';
 
@@ -26,7 +27,7 @@ export function chosenRoom(stay: Stay): ChosenRoom {
     ratetype: field('ratetype'),
     resno: field('resno'),
     linkmasterunkid: field('linkmasterunkid'),
-    mobile: field('guestmobile'),
+    mobile: phoneNumber(field('guestmobile')),
     email: field('guestemail'),
   };
 }
