@@ -57,8 +57,13 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
   await expect(balance(page)).toHaveText('22.38');
 
   await rows(page).getByRole('checkbox').tap();
-  await act(page, 'Receive');
+  await act(page, 'Pay');
   const form = page.locator('pay-in-out');
+  await expect(form).toContainText('Paid out to Harbour Law');
+  await expect(field(form, 'Amount')).toHaveValue('');
+  await button(form, 'Close').tap();
+  await act(page, 'Receive');
+  await expect(form).toContainText('Received from Harbour Law');
   const chooseCash = async () => {
     await form.getByRole('button', { name: /Payment type/i }).tap();
     await pick(page, 'Cash');
@@ -93,9 +98,11 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
   await office.demo('faults', { path: 'posting:accountchargevoid', kind: 'reply', reply });
   await page.getByRole('checkbox', { name: 'Select all' }).tap();
   await act(page, 'Void');
+  await expect(page.getByRole('alertdialog')).toContainText(/Entries: 2.*Due again: \S/s);
   await confirm(page, 'Void');
   await expect(page.getByRole('alertdialog')).toContainText('The folio is closed.');
   await confirm(page, 'Cancel');
+  await dismissAlert(page, 'Harbour Law, 22.38');
   await expect(balance(page)).toHaveText('22.38');
   await expect(rows(page)).toHaveText([/Harbour Law/]);
   await act(page, 'Show voided');

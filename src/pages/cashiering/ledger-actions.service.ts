@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { Id } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
@@ -44,8 +45,12 @@ export class LedgerActions {
     rows: CashieringRow[],
   ): Promise<boolean> {
     if (!this.internetService.checkOnline()) return false;
-    const { amount, chargeid } = amountAndCharges(rows);
-    const data = { trantype: text('payment.lbl6'), amount, account_code: account.account_code, chargeid };
+    const receives = template_type === 'receivable';
+    const title = text(receives ? 'accountlookup.lbl_received_from' : 'accountlookup.lbl_paid_out_to');
+    // What he owes is no reason to give him money.
+    const { amount, chargeid } = amountAndCharges(receives ? rows : []);
+    const { account_code } = account;
+    const data = { trantype: `${title} ${account.value}`, amount, account_code, chargeid };
     let kept: KeptPayment | undefined;
     // The hotel knows by now, so it must not be lost with the dialog.
     const store = async (entered: PayInOutRecord) => {
@@ -54,7 +59,7 @@ export class LedgerActions {
           setdate: entered.setdate,
           contractunkid: account.id,
           currencyunkid: entered.currencyunkid,
-          crdb: template_type === 'receivable' ? '0' : '1',
+          crdb: receives ? '0' : '1',
           exchangerate1: entered.exchangerate1,
           exchangerate2: entered.exchangerate2,
           format: 'Y-m-d',
@@ -87,9 +92,14 @@ export class LedgerActions {
     if (!this.internetService.checkOnline()) return false;
     if (!rows.length) return refuse('accountlookup.lbl_selectonerecord');
     if (!rows.every(isVoidable)) return refuse('accountlookup.lbl_cannotvoidposting');
+    const orders = rows.filter(({ Tran_Type }) => Tran_Type === 'POSTING').map(({ Folio_No }) => Folio_No);
+    const facts = [
+      `${text('accountlookup.lbl_entries')} ${rows.length}`,
+      ...(orders.length ? [`${text('accountlookup.lbl_due_again')} ${escapeHtml(orders.join(', '))}`] : []),
+    ];
     const question = {
       title: text('accountlookup.lbl_voidtransactionheader'),
-      message: text('accountlookup.lbl_voidtransaction'),
+      message: `${text('accountlookup.lbl_voidtransaction')}<p>${facts.join('<br>')}</p>`,
       primaryButton: 'Void',
       danger: true,
     };

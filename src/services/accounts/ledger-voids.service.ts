@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { accepted, isUnanswered, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { escapeHtml } from '../../core/html.ts';
+import type { PaymentTypeRecord } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -10,6 +11,7 @@ import type { AccountTransaction, CashieringRow } from '../../order/api/account-
 import { num } from '../../order/engine/amounts.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
 import { hotelKey } from '../../order/engine/outside/hotel.ts';
+import { kindOf } from '../../order/engine/settlement/tenders.ts';
 import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { Reversals } from '../../order/roads/reversals.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -18,12 +20,17 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { hotelVoidOf, type TrailRow } from './hotel-trail.ts';
 
-/** A row that the hotel has taken back, while the account may still hold it. */
-interface HalfVoid {
+interface VoidedRow {
   id: Id;
-  companyunkid: Id;
   /** The account's name and the amount. */
   name: string;
+  /** It was paid in cash, which now goes the other way. */
+  cash?: 'back' | 'in';
+}
+
+/** A row that the hotel has taken back, while the account may still hold it. */
+interface HalfVoid extends VoidedRow {
+  companyunkid: Id;
 }
 
 declare module '../../core/records/stored-records.ts' {
@@ -33,6 +40,8 @@ declare module '../../core/records/stored-records.ts' {
 }
 
 const NOTICE_MS = 4000;
+
+const CASH_CAPTIONS = { back: 'order.lbl_give_cash_back', in: 'accountlookup.lbl_take_cash_back' } as const;
 
 /** Voids rows of an account's ledger, first at the hotel that knows of them. Neither side is left behind unsaid. */
 @Injectable({ providedIn: 'root' })
@@ -49,16 +58,17 @@ export class LedgerVoids {
 
   /** False when nothing was tried here: the hotel holds on to all of the rows. */
   async voidRows(rows: CashieringRow[], account: string): Promise<boolean> {
-    const ids: Id[] = [];
+    const voided: VoidedRow[] = [];
     // One after the other, as each may bring up a question.
     for (const row of rows) {
       if (!(await this.isFree(row))) continue;
-      ids.push(row.foliodetailunkid);
       const amount = this.common.toFixDecimal(num(row.Credit) || num(row.Debit));
-      if (this.voidOf(row)) this.note({ id: row.foliodetailunkid, name: `${account}, ${amount}` });
+      const cash = this.isCash(row) ? (num(row.Credit) ? 'back' : 'in') : undefined;
+      voided.push({ id: row.foliodetailunkid, name: `${account}, ${amount}`, cash });
+      if (this.voidOf(row)) this.note(voided[voided.length - 1]);
     }
-    if (!ids.length) return false;
-    const done = await this.failures.attempt(() => this.finish(ids));
+    if (!voided.length) return false;
+    const done = await this.failures.attempt(() => this.finish(voided));
     if (done) this.zqAlert.showNotification('Record voided !');
     return true;
   }
@@ -75,10 +85,11 @@ export class LedgerVoids {
   /** After a start: voids what was left half done, or says that it is. */
   async settle(): Promise<void> {
     const company = this.common.getCompanyunkid();
-    for (const { id, companyunkid, name } of this.halfVoids) {
+    for (const half of this.halfVoids) {
+      const { id, companyunkid, name } = half;
       if (!sameId(companyunkid, company) || !this.common.orderPrivilege().canVoidSettlement) continue;
       try {
-        await this.finish([id]);
+        await this.finish([half]);
       } catch (failure) {
         this.failures.log(failure);
         if (isUnanswered(failure)) return;
@@ -122,17 +133,30 @@ export class LedgerVoids {
     return true;
   }
 
-  private async finish(ids: Id[]): Promise<true> {
+  private async finish(voided: VoidedRow[]): Promise<true> {
+    const ids = voided.map(({ id }) => id);
     accepted(await this.accountService.voidTransactions(ids), 'Success');
     this.forget(ids);
+    for (const way of ['back', 'in'] as const) {
+      const names = voided.filter(({ cash }) => cash === way).map(({ name }) => name);
+      if (names.length) this.failures.tell(text(CASH_CAPTIONS[way]), names.join('; '));
+    }
     return true;
+  }
+
+  /** An order's own payment on account was none. */
+  private isCash({ Tran_Type, Master_Name }: CashieringRow): boolean {
+    const tenders = Object.values(this.storage.read('APP_paymenttype') ?? {});
+    const isIt = (tender: PaymentTypeRecord) =>
+      tender.paymentmethod === Master_Name && kindOf(tender) === 'CASH';
+    return Tran_Type === 'PAYMENT' && tenders.some(isIt);
   }
 
   private get halfVoids(): HalfVoid[] {
     return this.storage.read('halfVoids') ?? [];
   }
 
-  private note(half: Omit<HalfVoid, 'companyunkid'>): void {
+  private note(half: VoidedRow): void {
     this.forget([half.id]);
     const entry = { ...half, companyunkid: this.common.getCompanyunkid() };
     this.storage.add('halfVoids', [...this.halfVoids, entry]);
