@@ -117,7 +117,7 @@ test('modifiers keep their limits; a saved line is lowered and changed @phone', 
   ]);
 });
 
-test('choice words, item caps and open prices of modifiers', async ({ page }) => {
+test('choice words, item caps and open prices of modifiers @phone', async ({ page }) => {
   await openOrderScreen(page);
   await tapItem(page, 'Burgers', 'Classic burger');
   await openLine(page, 'Classic burger');
@@ -134,6 +134,10 @@ test('choice words, item caps and open prices of modifiers', async ({ page }) =>
     /2x\s*Special request/,
     /1x\s*Special request/,
   ]);
+  await tapAll(modifiers(page), 'Bacon', 'Light', 'Cheese');
+  await expect(chosen(page).filter({ hasText: /2x\s*\[Light\] Cheese/ })).toBeInViewport({ ratio: 0.9 });
+  await tapAll(modifiers(page), 'Bacon');
+  await expect(chosen(page).filter({ hasText: /1x\s*\[Light\] Bacon/ })).toBeInViewport({ ratio: 0.9 });
   await page.keyboard.press('Escape');
   await confirm(page, 'Yes');
   await expect(modifiers(page)).toHaveCount(0);
@@ -177,6 +181,12 @@ test('a modifier is held with its dish, and exempted from a tax by itself; a loo
   const total = await shownTotal(page);
   await save(page);
   await expect.poll(() => savedOrder(office)).toMatchObject({ sums: { finalTotal: total } });
+
+  // What is on a dish is exempted, and taxed again, with it.
+  await recall(page, label);
+  await openLine(page, 'Grilled chicken with sides');
+  await tapAll(details(page), 'Exempt Food tax', 'Restore Food tax', 'Done');
+  await expect.poll(() => shownTotal(page)).toBe(before);
 });
 
 test.describe('at a table', () => {

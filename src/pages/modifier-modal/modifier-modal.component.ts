@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, inject, type OnInit, ViewEncapsulation } from '@angular/core';
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  Injector,
+  type OnInit,
+  ViewEncapsulation,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
@@ -86,6 +95,8 @@ export class ModifierModalComponent
   private readonly itemService = inject(ItemService);
   private readonly changes = inject(ModifierChangesService);
   private readonly tapGuard = inject(TapGuard);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
   private readonly common = new Common();
   private offered: ModifierGroup[] = [];
   private atOpening: ModifierLine[] = [];
@@ -131,9 +142,10 @@ export class ModifierModalComponent
   }
 
   protected async onModifierItemClicked(group: ModifierGroup, item: ModifierChoice): Promise<void> {
-    if (this.changes.changeWord(this.parentItem, item, this.wordOf(group))) return this.refresh();
-    if (this.countOf(group) >= capacityOf(group)) return this.tellGroupIsFull();
-    await this.change(() => this.addModifier(group, item));
+    if (this.changes.changeWord(this.parentItem, item, this.wordOf(group))) this.refresh();
+    else if (this.countOf(group) >= capacityOf(group)) return this.tellGroupIsFull();
+    else await this.change(() => this.addModifier(group, item));
+    afterNextRender(() => this.reveal(item), { injector: this.injector });
   }
 
   protected deleteModifierItem(line: ModifierLine): Promise<void> {
@@ -206,6 +218,13 @@ export class ModifierModalComponent
     const byGroup: Record<Id, ModifierLine[]> = {};
     for (const line of modifier) (byGroup[line.modifiergroupunkid ?? ''] ??= []).push(line);
     this.chosen = Object.entries(byGroup).map(([id, lines]) => ({ id, name: this.nameOfGroup(id), lines }));
+  }
+
+  /** On a phone, few of the chosen lines are in sight. */
+  private reveal({ modifieritemtranunkid }: ModifierChoice): void {
+    const rows = [...this.element.querySelectorAll<HTMLElement>('.modifiers-chosen li')];
+    const row = rows.findLast(({ dataset }) => dataset['item'] === String(modifieritemtranunkid));
+    row?.scrollIntoView({ block: 'nearest' });
   }
 
   private wordOf(group: ModifierGroup): string {
