@@ -23,3 +23,9 @@ export class CurrencyDecimalPipe implements PipeTransform {
     return withDecimals(value, this.common.getCurDigitsAfterDecimal());
   }
 }
+
+/** Characters of the longest one, for the width of a column that never cuts an amount. */
+export function longestAmount(amounts: readonly (Numeric | null | undefined)[]): number {
+  const shown = new CurrencyDecimalPipe();
+  return Math.max(0, ...amounts.map((amount) => shown.transform(amount).length));
+}

@@ -5,7 +5,7 @@ import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
-import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { CurrencyDecimalPipe, longestAmount } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Numeric, sameId } from '../../core/records/values.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
@@ -87,6 +87,8 @@ export class CashieringPage implements OnInit {
   protected hidevoid = true;
   protected balance?: Numeric;
   protected shown: CashieringRow[] = [];
+  protected longestEntry = 0;
+  protected longestBalance = 0;
   protected selectable: CashieringRow[] = [];
   protected ticked = new Set<CashieringRow>();
 
@@ -152,6 +154,11 @@ export class CashieringPage implements OnInit {
     this.loadTransactions();
   }
 
+  /** On a phone, the order's number and the amount say that it was put on the account. */
+  protected isSaid(column: keyof CashieringRow, row: CashieringRow): boolean {
+    return !!row.Folio_No && (column === 'Order_No' || column === 'Master_Name');
+  }
+
   protected selectRecord(row: CashieringRow, isTicked: boolean): void {
     if (isTicked) this.ticked.add(row);
     else this.ticked.delete(row);
@@ -187,6 +194,8 @@ export class CashieringPage implements OnInit {
     this.transactions = transactions;
     this.balance = balance;
     this.selectable = transactions.filter(isSelectable);
+    this.longestEntry = longestAmount(transactions.flatMap(({ Credit, Debit }) => [Credit, Debit]));
+    this.longestBalance = longestAmount(transactions.map(({ Balance }) => Balance));
     this.ticked.clear();
     this.filterRows();
   }

@@ -8,7 +8,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { Common } from '../../../core/common.ts';
-import { CurrencyDecimalPipe } from '../../../core/pipes/decimal.pipes.ts';
+import { CurrencyDecimalPipe, longestAmount } from '../../../core/pipes/decimal.pipes.ts';
 import { text, type TextKey, TextPipe } from '../../../core/texts/text.ts';
 import type {
   OrderDivision,
@@ -36,7 +36,7 @@ const HEADINGS: Record<ShareKind, [value: TextKey, name: TextKey]> = {
   imports: [CurrencyDecimalPipe, IconDirective, InputRestrictionDirective, TextPipe, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   encapsulation: ViewEncapsulation.None,
-  host: { class: 'scroll' },
+  host: { class: 'scroll', '[style.--longest]': 'longest' },
   templateUrl: './division-pane.component.html',
   styleUrl: './division-pane.component.css',
 })
@@ -50,6 +50,7 @@ export class DivisionPaneComponent implements OnChanges {
   protected readonly headings = HEADINGS;
   protected readonly kinds = Object.keys(HEADINGS) as ShareKind[];
   protected rows!: Record<ShareKind, PaneRow[]>;
+  protected longest = 0;
   protected moveCaption = '';
 
   private readonly modalCtrl = inject(ModalService);
@@ -61,6 +62,7 @@ export class DivisionPaneComponent implements OnChanges {
       defaultNames: this.common.showDefaultName(),
     };
     this.rows = rowsOf(this.content, display);
+    this.longest = longestAmount(this.kinds.flatMap((kind) => this.rows[kind]).map(({ amount }) => amount));
     this.moveCaption = moveCaption(this.side);
   }
 
