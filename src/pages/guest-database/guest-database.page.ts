@@ -120,12 +120,13 @@ export class GuestDatabasePage implements OnInit {
     if (guest) await this.edit(guest);
   }
 
+  /** The row stays until the next search, whatever the filter: the next guest must not slide under the finger. */
   protected async changeStatus(row: GuestListRow): Promise<void> {
     const status = isOn(row.isactive) ? '0' : '1';
-    const change = async () =>
+    await this.failures.attempt(async () => {
       unlessRefused(await this.guestDatabaseService.changeStatus(row, row.guestunkid, status));
-    await this.failures.attempt(change, AS_ERROR);
-    await this.list.load();
+      row.isactive = status;
+    }, AS_ERROR);
   }
 
   /** A guest who couldn't be saved comes back into the form, as typed. */
