@@ -57,13 +57,14 @@ export class SplitOrderService {
   private async getSplitType(ordertype: OrderTypeName): Promise<SplitType> {
     const offered = KINDS.filter(([id]) => id !== 'pax' || ordertype === 'DINEIN');
     const data = offered.map(([id, caption]) => ({ id, value: text(caption) }));
-    return (await this.modalCtrl.pickOne({ title: text('front_common.lbl_splittype'), data })).id;
+    const params = { title: text('front_common.lbl_splittype'), data, showSearchBar: false };
+    return (await this.modalCtrl.pickOne(params)).id;
   }
 
   private async splitOrderEqually(order: OrderRecord): Promise<SplitMergeTransferSet> {
     if (!order.orderdata.some((line) => divisorOf(line) === 1)) throw this.refuse('order.lbl_warning1');
     const data = EQUAL_COUNTS.map((id) => ({ id, value: `${text('order.lbl_splitequallyin')} ${id}` }));
-    const { id } = await this.modalCtrl.pickOne({ title: 'Total Receipts', data });
+    const { id } = await this.modalCtrl.pickOne({ title: 'Total Receipts', data, showSearchBar: false });
     return new Regrouper(storedMaster).splitOrderEqually(order, id);
   }
 

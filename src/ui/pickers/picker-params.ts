@@ -4,6 +4,8 @@ export interface SelectableParams<Row extends ChoiceRow = ChoiceRow> {
   /** Used in place: the result is made of these very objects. */
   data: Row[];
   title?: string;
+  /** Off for a few choices that are always the same. */
+  showSearchBar?: boolean;
   withDescription?: boolean;
   /** Offers to add a reason of `reasontype`, which comes back as a row of only `id` and `value`. */
   voidReasonRemark?: boolean;

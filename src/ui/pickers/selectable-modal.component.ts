@@ -21,7 +21,7 @@ import type { MultiSelectableParams } from './picker-params.ts';
       [rows]="items"
       [label]="title"
       [current]="current"
-      [searchable]="items.length > 2"
+      [searchable]="showSearchBar && items.length > 2"
       [multi]="canMultiSelect"
       [secondLine]="withDescription ? 'desc' : undefined"
       [honoursDisable]="!canMultiSelect && !withDescription"
@@ -55,6 +55,7 @@ export class SelectableModalComponent
 {
   data: ChoiceRow[] = [];
   title = '';
+  showSearchBar = true;
   canMultiSelect = false;
   showSelectAll = false;
   withDescription = false;
