@@ -76,7 +76,7 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   const count = async (stock: string) => {
     await button(item(page, BREAD), '–').click();
     await page.getByRole('textbox', { name: 'Stock' }).fill(stock);
-    await answer(page, 'SAVE');
+    await answer(page, 'Save');
   };
   await office.demo('faults', { path: 'itemlookup/itemstockupdate', kind: 'lose-request', times: 1 });
   await count('9');

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
+import { FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { Numeric } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { daysBefore } from '../../services/dashboard/calendar-days.ts';
@@ -59,7 +59,7 @@ class DayFigures {
 @Component({
   selector: 'overview',
   imports: [
-    CurrencyDecimalPipe,
+    FixedDecimalPipe,
     IconDirective,
     NotLoadedComponent,
     SalesChartComponent,

@@ -65,7 +65,7 @@ export class StockChanges {
       keyboard: 'decimal',
       placeholder: text('itemlookup.lbl_stock'),
       cancel: text('common.lbl31'),
-      button: 'SAVE',
+      button: 'Save',
       accepts: (typed) => isQuantity(typed) || this.zqAlert.showNotification(text('itemlookup.lbl_stockval')),
     });
     if (quantity) await this.storeQuantities(row.productunkid, quantity);
