@@ -110,7 +110,7 @@ export const pressing = (step: string): string => `(() => {
   const named = (one) => (one.ariaLabel || one.title || one.innerText.trim()).replace(/\\p{Script=Greek}/gu, '') === sought;
   const found = ${/[.[]/.test(step)}
     ? [...document.querySelectorAll(sought)]
-    : [...document.querySelectorAll('button:enabled, ion-button, [role=option]')].filter(named);
+    : [...document.querySelectorAll('button:enabled:not([aria-disabled=true]), ion-button, [role=option]')].filter(named);
   const shown = found.find((one) => one.checkVisibility());
   shown?.scrollIntoView({ block: 'center' });
   const { x, y, width, height } = shown?.getBoundingClientRect() ?? {};

@@ -6,14 +6,16 @@ import { IconDirective } from './icon.directive.ts';
   selector: 'button[tool]',
   imports: [IconDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
-  host: { type: 'button', class: 'icon-btn', '[title]': 'tool', '[attr.aria-label]': 'tool' },
+  host: { type: 'button', class: 'icon-btn', '[title]': 'hint || tool', '[attr.aria-label]': 'tool' },
   template: `
     <app-icon [name]="icon" aria-hidden="true" />
     <ng-content />
   `,
 })
 export class ToolButtonComponent {
-  /** The hint, which is also its name. */
+  /** Its name, which is also its hint. */
   @Input({ required: true }) tool = '';
+  /** Another one, such as what has to be done first. */
+  @Input() hint = '';
   @Input({ required: true }) icon = '';
 }

@@ -158,7 +158,13 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
     this.zone.runOutsideAngular(() => requestAnimationFrame(() => this.revealActiveOrder()));
   }
 
+  /** Why the menu doesn't open here. */
+  protected get barred(): string {
+    return this.headerfor === 'ORDERSCREEN' ? text('front_common.lbl_close_order_first') : '';
+  }
+
   protected async toggleMenu(): Promise<void> {
+    if (this.barred) return this.zqAlert.showNotification(this.barred);
     await this.sideMenuPlace.fill();
     await this.menuCtrl.toggle('appMenu');
   }
