@@ -43,6 +43,10 @@ const BY_TYPE_CODE: (SummaryType | undefined)[] = [
 
 export const isAboutLine = ({ type }: ChannelNotice): boolean => ABOUT_LINE.includes(type);
 
+/** Whether there is something to see behind it. */
+export const leadsOn = (notice: ChannelNotice): boolean =>
+  !isAboutLine(notice) && notice.type !== 'outlet_status_update';
+
 /** Whether the order can be accepted or declined on its card. */
 export const isToAnswer = ({ type }: ChannelNotice): boolean => TO_ANSWER.includes(type);
 

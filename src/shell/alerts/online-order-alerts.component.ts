@@ -9,7 +9,7 @@ import { NavigatorService } from '../navigator.service.ts';
 import type { PageName } from '../pages.ts';
 import { AlertActions } from './alert-actions.service.ts';
 import { type AlertCard, cardOf } from './alert-card.rules.ts';
-import { isAboutLine, isShownBy, isToAnswer, type OrderAlert } from './alerts.rules.ts';
+import { isShownBy, isToAnswer, leadsOn, type OrderAlert } from './alerts.rules.ts';
 import { OrderAlerts } from './order-alerts.service.ts';
 
 /** A row in the dock, which opens the cards of all alerts. */
@@ -23,8 +23,8 @@ import { OrderAlerts } from './order-alerts.service.ts';
 export class OnlineOrderAlertsComponent implements DoCheck, OnDestroy {
   protected readonly alerts = inject(OrderAlerts);
   protected readonly actions = inject(AlertActions);
-  protected readonly isAboutLine = isAboutLine;
   protected readonly isToAnswer = isToAnswer;
+  protected readonly leadsOn = leadsOn;
   protected cards: { alert: OrderAlert; card: AlertCard }[] = [];
   protected toAnswer = 0;
   protected isOpen = false;
