@@ -6,12 +6,13 @@ import { NetworkStatusService } from '../core/network/network-status.service.ts'
 import type { MessageTemplate } from '../core/records/master-data.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { GuestNotificationService } from '../order/api/guest-notification.service.ts';
+import { withLogo } from '../platform/printing/page-markup.ts';
 import { OrderApiService } from '../order/api/order-api.service.ts';
 import { BILL_COUNTERS, type BillKind } from './bill-kind.ts';
 import { num } from '../order/engine/amounts.ts';
 import { Failures } from '../ui/failures.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
-import type { RenderedJob } from './engine/routing.ts';
+import { type RenderedJob, textOnScreen } from './engine/routing.ts';
 
 const CHANNELS: Partial<Record<string, string>> = { SENDVIASMS: 'SMS', SENDVIAEMAIL: 'EMAIL' };
 const FOR_A_PHONE =
@@ -42,8 +43,8 @@ export class BillFollowUps {
   }
 
   sendMessages(order: PrintedOrder, jobs: RenderedJob[]): void {
-    const entries = jobs.flatMap(({ device, htmlarray }) =>
-      this.processNotification(String(htmlarray), device.connectiontype),
+    const entries = jobs.flatMap((job) =>
+      this.processNotification(withLogo(textOnScreen(job)), job.device.connectiontype),
     );
     if (entries.length) this.guestNotificationService.sendNotification(order, 'ONRECEIPTPRINTING', entries);
   }

@@ -255,6 +255,10 @@ it('prints the bill that the switches ask for, and a copy only with the right or
   const ask = vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation').mockRejectedValue(undefined);
   await service.printingWrapper('printOrder', order, false, none);
   expect(await service.printingWrapper('generatePdf', paid)).toBeUndefined();
+  expect([order, paid].map((one) => /Check|Receipt/.exec(service.generatePdf(one)!)?.[0])).toEqual([
+    'Check',
+    'Receipt',
+  ]);
   expect(ask.mock.calls.flat()).toEqual(['ReprintGuestcheck', 'ReprintReceipt']);
   await expect
     .poll(printed)
@@ -364,15 +368,19 @@ describe('what has not come out', () => {
   });
 });
 
-it('keeps a receipt by e-mail while offline, without the scripts of its template', async () => {
+it("keeps a receipt by e-mail while offline, without its template's scripts and tags for paper", async () => {
   attach({ ...BILLS, connectiontype: 'SENDVIAEMAIL' });
+  const templates = till.storage.read('APP_printingtemplates')!;
+  const rows = [row('Receipt {receipt_print_counter}<script>x()</script>'), row('{logo}{noOfCopies} copy')];
+  till.storage.add('APP_printingtemplates', { ...templates, 2: { jsondata: layoutText({ FOOTER: rows }) } });
+  // The receipt is the message: it needs no text.
   till.storage.add('notificationDetails', [
-    { eventname: '', notificationthrough: 'EMAIL', outletunkid: '', messagebody: 'Thanks' },
+    { eventname: '', notificationthrough: 'EMAIL', outletunkid: '' },
   ]);
   till.setOnline(false);
   await service.printReceipt(order);
   await shown('Please configure Receipt template');
-  const html = expect.stringMatching(/^<html><style>table \{width: 425px.*>Receipt 1<\/td>/) as string;
+  const html = expect.stringMatching(/^<html><style>table \{width: 425px.*>Receipt 1<\/td>.*>1 copy<\/td>/s) as string;
   await expect
     .poll(() => till.database.getAllNotification())
     .toMatchObject([{ eventname: 'ONRECEIPTPRINTING', html }]);

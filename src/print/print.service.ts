@@ -13,7 +13,7 @@ import { CloudPrint, type HandedPrint, type OrderPrint } from './cloud-print.ts'
 import { delay } from './delay.ts';
 import { DEFAULT_RECEIPT } from './engine/layouts.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
-import { askerOf, type PrintDevice, type PrintKind } from './engine/routing.ts';
+import { askerOf, type PrintDevice, type PrintKind, textOnScreen } from './engine/routing.ts';
 import { MissingPrints, type Target } from './missing-prints.ts';
 import { type JournalEntry, PrintJournal } from './print-journal.ts';
 import type { Outcome } from './outcome.ts';
@@ -70,9 +70,9 @@ export class PrintService {
     printOnSettle = false,
     switches?: PrintMoments,
   ): Promise<string | undefined> {
-    if (operation === 'generatePdf')
-      return (await this.mayPrint(order, 'RECEIPT')) ? this.generatePdf(order) : undefined;
     const moments = switches ?? this.common.getCommonPrintingSetting(order.guestdata.ordertype);
+    if (operation === 'generatePdf')
+      return (await this.mayPrint(order, billKindOf(order, moments))) ? this.generatePdf(order) : undefined;
     if (operation === 'printOrder') await this.printOnRequest(order, billKindOf(order, moments));
     if (operation === 'saveOrder' && moments.printOnSave)
       await this.printBill(order, billKindOf(order, moments));
@@ -114,15 +114,18 @@ export class PrintService {
     return this.printBill(order, 'RECEIPT');
   }
 
-  /** The receipt as HTML; nothing when no receipt printer has a template for it. */
+  /** The order's bill as HTML; nothing when no receipt printer has a template for it. */
   generatePdf(given: Printable): string | undefined {
-    if (!given.guestdata) return '';
+    const { guestdata } = given;
+    if (!guestdata) return '';
+    const { ordertype } = guestdata;
+    const kind = billKindOf(given, this.common.getCommonPrintingSetting(ordertype));
     for (const device of this.getDevices('RECEIPTPRINTER', 'generatepdf')) {
-      const template = this.renderer.getTemplate('RECEIPT', given.guestdata.ordertype, device, 'generatepdf');
+      const template = this.renderer.getTemplate(kind, ordertype, device, 'generatepdf');
+      if (!template) continue;
       // Whatever the printer takes, a PDF is neither lines of text nor enlarged.
-      const screen = { ...device, connectiontype: 'BROWSER' };
-      if (template)
-        return this.renderer.render(template, screen, 'RECEIPT', copyOf(given))?.htmlarray.toString();
+      const bill = this.renderer.render(template, { ...device, connectiontype: 'BROWSER' }, kind, copyOf(given));
+      return bill && textOnScreen(bill);
     }
     return undefined;
   }
@@ -297,12 +300,13 @@ export class PrintService {
     }
     const jobs = rendered.filter((job) => !isMessage(job));
     if (!entry.got && this.missingPrints.tell(entry.job!, targets, jobs)) return this.end(entry, true);
+    const deliveries = this.transports.preparePrintObj(jobs);
     if (type === 'printReceipt') this.followUps.sendMessages(order, rendered.filter(isMessage));
     // The guest has it.
     for (const { key } of rendered.filter(isMessage)) void this.journal.mark(entry, key, 'printed');
 
     const outcomes = await Promise.all(
-      this.transports.preparePrintObj(jobs).map(async (delivery, index) => {
+      deliveries.map(async (delivery, index) => {
         const outcome = await delivery;
         void this.journal.mark(entry, jobs[index].key, outcome);
         return outcome;

@@ -176,6 +176,10 @@ function pagesOf({ device, htmlarray, printcopy }: RenderedJob): Page[] {
   return (isOnePage ? [htmlarray as string[]] : htmlarray).flatMap((page) => copies(printcopy, () => page));
 }
 
+/** As a guest reads it on a screen, where there are no copies. */
+export const textOnScreen = ({ htmlarray }: RenderedJob): string =>
+  String(htmlarray).replaceAll('{noOfCopies}', '1');
+
 /** Which kind of template a kitchen print lacks, if the user is to hear of it. */
 export function missingTicketTemplate(
   asked: { isReprint: boolean; printOnCaptainPrinter: boolean },
