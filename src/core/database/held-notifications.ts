@@ -5,7 +5,7 @@ import type { LocalStore } from './local-store.ts';
 export interface NotificationEntry {
   guestunkid?: string;
   eventname: string;
-  messagebody?: string;
+  messagebody?: string | null;
   linkmasterunkid?: string;
   request?: string;
 }

@@ -238,7 +238,7 @@ export interface MessageTemplate {
   /** "SMS", "EMAIL" or "WHATSAPP". */
   notificationthrough: string;
   outletunkid: Id;
-  messagebody: string;
+  messagebody?: string | null;
 }
 
 export interface SupportRecorder {

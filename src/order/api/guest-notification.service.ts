@@ -10,6 +10,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import type { MessageTemplate } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
+import { Failures } from '../../ui/failures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 
 export type GuestEvent = keyof typeof NotificationEvent;
@@ -32,26 +33,34 @@ function linkOf(subject: Subject, event: GuestEvent, linked: boolean): object {
   return { linkmastertype: 'FOLIO', guestunkid, linkmasterunkid: linked ? foliounkid : '' };
 }
 
-/** Fills the outlet's message templates and hands them to the back office, which sends them. Nobody waits. */
+/**
+ * Fills the outlet's message templates and hands them to the back office, which sends them. Nobody waits, and no
+ * message that fails stops what is done with the order.
+ */
 @Injectable({ providedIn: 'root' })
 export class GuestNotificationService {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly failures = new Failures('NOTIFICATION');
   private readonly common = new Common();
 
   /** `templates` take the place of the outlet's. */
   sendNotification(data: Subject | Subject[], event: GuestEvent, templates?: MessageTemplate[]): void {
     if (!this.internetService.online) return this.keepNotification(data, event, templates);
-    const messages = this.prepare(data, event, true, templates);
-    if (messages.length) this.unwatched(this.API.sendNotification({ event, data: JSON.stringify(messages) }));
+    this.failures.onlyLog(() => {
+      const messages = this.prepare(data, event, true, templates);
+      return messages.length && this.API.sendNotification({ event, data: JSON.stringify(messages) });
+    });
   }
 
   /** Keeps the messages on the device until the synchronisation has brought their order up. */
   keepNotification(data: Subject | Subject[], event: GuestEvent, templates?: MessageTemplate[]): void {
-    const messages = this.prepare(data, event, false, templates);
-    if (messages.length) this.unwatched(this.databaseService.saveNotification(messages));
+    this.failures.onlyLog(() => {
+      const messages = this.prepare(data, event, false, templates);
+      return messages.length && this.databaseService.saveNotification(messages);
+    });
   }
 
   /** Sends what was kept under `key`, for an order that a save has brought up before the synchronisation. */
@@ -88,23 +97,20 @@ export class GuestNotificationService {
       templates.map((template) => ({
         ...template,
         ...linkOf(subject, event, linked),
-        request: this.common.generateMessageBodyForNotification(subject, event, template.messagebody),
+        request: this.common.generateMessageBodyForNotification(subject, event, template.messagebody ?? ''),
       })),
     );
   }
 
-  /** One for each channel: this outlet's first, else the list's last. */
+  /** One for each channel: this outlet's first, else the list's last. Without a text, only a receipt is a message. */
   private templatesOf(
     event: GuestEvent,
     all = this.storage.read('notificationList') ?? [],
   ): MessageTemplate[] {
-    return CHANNELS.flatMap((channel) => {
+    const chosen = CHANNELS.flatMap((channel) => {
       const rows = all.filter((row) => row.eventname === event && row.notificationthrough === channel);
       return rows.find((row) => sameId(row.outletunkid, this.common.getOutletID())) ?? rows.slice(-1);
     });
-  }
-
-  private unwatched(work: Promise<unknown>): void {
-    work.catch((error: unknown) => this.databaseService.logIt('ERROR', error, 'NOTIFICATION'));
+    return chosen.filter(({ messagebody }) => messagebody || event === 'ONRECEIPTPRINTING');
   }
 }

@@ -59,8 +59,8 @@ export class AfterVoid {
       return order ? [{ ...entry, orderdata: voidTicketOf(order, stamp) }] : [];
     });
     for (const notice of notices) this.print(notice.orderdata);
-    this.guestNotificationService.sendNotification(notices, 'ONVOIDORDER');
     await this.followUps.removeLocalOrders(folios).catch(this.failures.log);
+    this.guestNotificationService.sendNotification(notices, 'ONVOIDORDER');
   }
 
   /** The drawer's count expects it gone. Cards and rooms have been paid back by now. */

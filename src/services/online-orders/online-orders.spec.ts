@@ -151,12 +151,13 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
   expect(kot).toHaveBeenCalledTimes(3);
 });
 
-it('links the messages that are not about an order record', async () => {
+it('links the messages that are not about an order record, and sends none without a text', async () => {
   await Till.open();
   const service = TestBed.inject(GuestNotificationService);
   const send: typeof service.sendNotification = (data, eventname) =>
     service.sendNotification(data, eventname, [
       { eventname, notificationthrough: 'SMS', outletunkid: '', messagebody: '{totalorders}{driver_name}' },
+      { eventname, notificationthrough: 'EMAIL', outletunkid: '', messagebody: null },
     ]);
   send([[]], 'PROMOTIONALNOTIFICATION');
   send({ total: 9, dinein: 9, takeaway: 0, roomservice: 0, delivery: 0, void: 0 }, 'ONDAYCLOSE');
