@@ -77,11 +77,10 @@ describe('quick pay', () => {
     expect(order.paymentdata.map((payment) => payment.amount)).toEqual([10, baldue]);
   });
 
-  it('needs a default tender', async () => {
-    const order = await till.take(1, OrderTypeCode.Delivery);
-    showCard(order).pay();
-    await answer('Default Payment method is not configured.', 'OK');
-    expect(order.paymentdata).toEqual([]);
+  it('is left out where no default tender can be used', async () => {
+    const [withTender, without] = [OrderTypeCode.TakeAway, OrderTypeCode.Delivery];
+    expect(showCard(await till.take(1, withTender)).texts('.pay span')).toEqual(['Quick pay']);
+    expect(showCard(await till.take(1, without)).texts('.pay span')).toEqual([]);
   });
 
   it("charges the hotel's account first, and takes no payment while that fails", async () => {

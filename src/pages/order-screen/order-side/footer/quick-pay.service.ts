@@ -9,7 +9,12 @@ import { StorageService } from '../../../../core/records/storage.service.ts';
 import { isOn } from '../../../../core/records/values.ts';
 import { text } from '../../../../core/texts/text.ts';
 import { isLive } from '../../../../order/engine/line-facts.ts';
-import type { OrderRecord, PaymentLine, StoredTotals } from '../../../../order/engine/order-record.ts';
+import type {
+  OrderRecord,
+  OrderTypeName,
+  PaymentLine,
+  StoredTotals,
+} from '../../../../order/engine/order-record.ts';
 import { awaitsCharge } from '../../../../order/engine/settlement/account-trail.ts';
 import { isMereLine } from '../../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../../order/order.service.ts';
@@ -49,7 +54,7 @@ export class QuickPayService {
   isOffered({ guestdata }: OrderRecord): boolean {
     const { ordertype } = guestdata;
     if (ordertype === 'NOCHARGE') return false;
-    if (ordertype !== 'ROOMSERVICE') return this.common.hasPrivilege(Privilege.quickPay);
+    if (ordertype !== 'ROOMSERVICE') return !!this.tenderFor(ordertype);
     const needed = [Privilege.finishOrder, Privilege.settleOrder];
     const mayPost = needed.every((right) => this.common.hasPrivilege(right));
     return mayPost && this.tenderChecks.offerFor(ordertype).offers('POSTING');
@@ -70,16 +75,10 @@ export class QuickPayService {
   async quickSettle(order: OrderRecord): Promise<OrderDetailEvent> {
     const totals = this.orderOp.calculateOrderAmount(order);
     if (!order.orderdata.some(isLive)) throw this.warning(text('order.lbl_atleastoneitem'));
-    if (!this.canPay(order, totals)) throw this.failures.refusal('Warning', NO_PERMISSION);
+    const type = this.tenderFor(order.guestdata.ordertype);
+    if (!type || !this.canPay(order, totals)) throw this.failures.refusal('Warning', NO_PERMISSION);
     if (totals.totalPaid && this.orderOp.allowRoomPosting(order.paymentdata)) throw this.partlyPaid();
-
-    // Before any question, so that nobody answers them in vain.
-    const type = this.tenderChecks.offerFor(order.guestdata.ordertype).defaultTender;
-    if (!type) throw this.failures.refusal('Warning', 'Default Payment method is not configured.');
-    if (!isMereLine(type)) {
-      if (this.common.orderPrivilege().canSettleOrder) return { action: 'settleByDefault', data: order };
-      throw this.failures.refusal('Warning', NO_PERMISSION);
-    }
+    if (!isMereLine(type)) return { action: 'settleByDefault', data: order };
     const currency = Object.values(this.storage.read('APP_currency') ?? {}).find((row) =>
       isOn(row.isbasecurrency),
     );
@@ -97,6 +96,14 @@ export class QuickPayService {
     order.paymentdata.push(payment);
     order.guestdata.generateReceiptNo = 1;
     return { action: 'quickPay', data: order };
+  }
+
+  /** The order type's default tender, if there is one and the user may take it. */
+  private tenderFor(ordertype: OrderTypeName): PaymentTypeRecord | undefined {
+    if (!this.common.hasPrivilege(Privilege.quickPay)) return undefined;
+    const tender = this.tenderChecks.offerFor(ordertype).defaultTender;
+    const mayTake = tender && (isMereLine(tender) || this.common.orderPrivilege().canSettleOrder);
+    return mayTake ? tender : undefined;
   }
 
   /** Charges the guest's room, which saves the order too. */
