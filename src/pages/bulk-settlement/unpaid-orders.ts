@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { mayHaveArrived, messageOf, Refusal } from '../../core/api/refusal.ts';
+import { Common } from '../../core/common.ts';
 import type { Currency } from '../../core/records/master-data.ts';
-import { sameId } from '../../core/records/values.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -38,6 +39,7 @@ export class UnpaidOrders {
   private readonly recallRoad = inject(RecallRoad);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('BULK-SETTLEMENT');
+  private readonly common = new Common();
   private listed: BulkOrder[] = [];
   private stored: OrderRecord[] = [];
   /** The tender of a failed request, of which the back office has yet to say whether it was carried out all the same. */
@@ -92,7 +94,16 @@ export class UnpaidOrders {
       const notice = `${text('payment.lbl_something_wrong')} ${reason}`.trim();
       if (this.left.length) return this.zqAlert.showNotification(notice, FAILURE_NOTICE_MS);
     }
-    this.zqAlert.showNotification(text('payment.lbl_settled_successfully'));
+    const settled = text('payment.lbl_settled_successfully');
+    this.zqAlert.showNotification(
+      this.lacksReceipts ? `${settled} ${text('payment.lbl_no_receipts')}` : settled,
+    );
+  }
+
+  /** Orders that are paid one by one would have got them by themselves. */
+  private get lacksReceipts(): boolean {
+    const types = new Set(this.stored.map(({ guestdata }) => guestdata.ordertype));
+    return [...types].some((type) => isOn(this.common.getCommonPrintingSetting(type).printOnSettle));
   }
 
   private paidOrders(tender: BulkTender, currency: Currency, baseCurrency: Currency): OrderRecord[] {
