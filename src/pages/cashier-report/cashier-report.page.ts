@@ -57,7 +57,7 @@ export class CashierReportPage implements OnInit {
 
   @ViewChild('result', { static: true }) private result!: ElementRef<HTMLIFrameElement>;
 
-  private readonly reportService = inject(ReportService);
+  protected readonly reportService = inject(ReportService);
   private readonly reportPrinterService = inject(ReportPrinterService);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('REPORT');
@@ -76,7 +76,7 @@ export class CashierReportPage implements OnInit {
         ? list
         : undefined;
     });
-    this.state = reports ? 'ready' : 'failed';
+    this.state = reports && !this.reportService.reason ? 'ready' : 'failed';
     if (!reports?.length) return;
     this.reportList = reports;
     this.openSelectedReport(reports[0]);

@@ -58,6 +58,8 @@ export abstract class DashboardSection<Figures> implements OnInit {
   /** What is missing in them is on its way, or has failed. */
   protected figures = this.noFigures();
   protected isLoading = false;
+  /** Why the back office gives none. */
+  protected reason = '';
   protected stopFollowing?: () => void;
 
   protected abstract noFigures(): Figures;
@@ -105,17 +107,19 @@ export abstract class DashboardSection<Figures> implements OnInit {
       read: async <Members>(report: Report<Members>) => {
         const result = await report.catch(() => undefined);
         const isRead = !!result && !result.failed;
+        this.reason ||= result?.reason ?? '';
         failed ||= !isRead;
         return isRead ? result : undefined;
       },
     });
     if (failed && figures === this.figures && !this.life.destroyed)
-      this.zqAlert.showNotification(text('front_common.lbl_somethingwentwrong'));
+      this.zqAlert.showNotification(this.reason || text('front_common.lbl_somethingwentwrong'));
   }
 
   protected async startProcess(): Promise<void> {
     const figures = (this.figures = this.noFigures());
     this.isLoading = true;
+    this.reason = '';
     await this.loader.during(() => this.load((load) => this.fill(load)));
     if (figures === this.figures) this.isLoading = false;
   }

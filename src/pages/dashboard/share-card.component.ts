@@ -19,6 +19,8 @@ export class ShareCardComponent {
   /** Nothing until it has been read. */
   @Input({ required: true }) list?: ShareList;
   @Input() isLoading = false;
+  /** Why it wasn't read, if that is known. */
+  @Input() reason = '';
   @Input() byQuantity = false;
   /** The heading is a button. */
   @Input() opens = false;

@@ -75,7 +75,7 @@ export class ReportPage implements OnInit {
 
   @ViewChild('panes', { static: true }) private panes!: ElementRef<HTMLElement>;
 
-  private readonly reportService = inject(ReportService);
+  protected readonly reportService = inject(ReportService);
   private readonly reportExportService = inject(ReportExportService);
   private readonly reportPrinterService = inject(ReportPrinterService);
   private readonly zqAlert = inject(AlertService);

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { messageOf } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import { DateFormatService } from '../../core/dates/date-format.service.ts';
 import { readDate } from '../../core/dates/date-forms.ts';
@@ -22,8 +23,8 @@ import {
   zeroTotals,
 } from './dashboard-rows.ts';
 
-/** `failed` marks the default figures of a report that was refused or got no answer. */
-export type Report<Members> = Promise<Members & { failed?: true }>;
+/** `failed` marks the default figures of a report that was refused, for this `reason`, or got no answer. */
+export type Report<Members> = Promise<Members & { failed?: true; reason?: string }>;
 type Listed<Member extends string, Row> = Report<Partial<Record<Member, Rows<Row>>>>;
 
 interface ReportReply<Data> {
@@ -216,6 +217,6 @@ export class DashboardService {
       Promise.reject(failed),
     );
     if (!reply) throw { status: 'error', message: 'no-response' };
-    return reply.status === 'success' ? read(reply) : failed;
+    return reply.status === 'success' ? read(reply) : { ...failed, reason: messageOf(reply) || undefined };
   }
 }

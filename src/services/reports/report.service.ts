@@ -59,11 +59,14 @@ export class ReportService {
   private readonly failures = new Failures('REPORT');
   private readonly common = new Common();
 
+  /** Why the back office has refused one of the lists since the page began to read them. */
+  reason = '';
   private lstMasterFilter = new Map<string, ReportFilterField>();
   private lstMasterReport: ReportDefinition[] = [];
 
   /** Empty when it can't be read. */
   async initMasterReportList(): Promise<ReportGroup[]> {
+    this.reason = '';
     const groups = await this.list<ReportGroup>('report/getMasterReportList', this.asker).catch(
       this.failures.log,
     );
@@ -117,6 +120,7 @@ export class ReportService {
   }
 
   async getcashierReport(): Promise<ReportDefinition[]> {
+    this.reason = '';
     const reports = await this.list<ReportDefinition>('report/getCashiertReportList', this.asker);
     return reports.map((report) => ({
       ...report,
@@ -274,7 +278,9 @@ export class ReportService {
   /** These lists arrive as JSON text; a refusal is an empty list. */
   private async list<Row>(url: string, request: object): Promise<Row[]> {
     const reply = inSession(await this.API.doPost<string>(tunnel(url, request)));
-    return isAccepted(reply) ? (JSON.parse(reply.data) as Row[]) : [];
+    if (isAccepted(reply)) return JSON.parse(reply.data) as Row[];
+    this.reason ||= messageOf(reply);
+    return [];
   }
 
   private get asker(): object {

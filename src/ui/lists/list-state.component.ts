@@ -54,7 +54,7 @@ export class ListStateComponent implements DoCheck {
   }
 
   protected get reason(): string {
-    return failureText(this.list.failure, text('front_common.lbl_not_loaded'));
+    return failureText(this.list.failure, '');
   }
 
   /** Looks afresh after every page: one that doesn't fill the screen leaves the end in view. */

@@ -12,7 +12,7 @@ import { IconDirective } from '../icon.directive.ts';
   template: `
     @if (!isLoading) {
       <app-icon class="stop" name="warning-outline" aria-hidden="true" />
-      <p>{{ reason }}</p>
+      <p>{{ reason || unknown }}</p>
       <ion-button fill="outline" (click)="retry.emit()">{{ 'order.lbl_menu_retry' | text }}</ion-button>
     }
   `,
@@ -20,6 +20,7 @@ import { IconDirective } from '../icon.directive.ts';
 export class NotLoadedComponent {
   /** It is still on its way, so the place stays blank. */
   @Input() isLoading = false;
-  @Input() reason = text('front_common.lbl_not_loaded');
+  @Input() reason = '';
   readonly retry = output();
+  protected readonly unknown = text('front_common.lbl_not_loaded');
 }
