@@ -374,13 +374,13 @@ it("keeps a receipt by e-mail while offline, without its template's scripts and 
   const rows = [row('Receipt {receipt_print_counter}<script>x()</script>'), row('{logo}{noOfCopies} copy')];
   till.storage.add('APP_printingtemplates', { ...templates, 2: { jsondata: layoutText({ FOOTER: rows }) } });
   // The receipt is the message: it needs no text.
-  till.storage.add('notificationDetails', [
-    { eventname: '', notificationthrough: 'EMAIL', outletunkid: '' },
-  ]);
+  till.storage.add('notificationDetails', [{ eventname: '', notificationthrough: 'EMAIL', outletunkid: '' }]);
   till.setOnline(false);
   await service.printReceipt(order);
   await shown('Please configure Receipt template');
-  const html = expect.stringMatching(/^<html><style>table \{width: 425px.*>Receipt 1<\/td>.*>1 copy<\/td>/s) as string;
+  const html = expect.stringMatching(
+    /^<html><style>table \{width: 425px.*>Receipt 1<\/td>.*>1 copy<\/td>/s,
+  ) as string;
   await expect
     .poll(() => till.database.getAllNotification())
     .toMatchObject([{ eventname: 'ONRECEIPTPRINTING', html }]);

@@ -124,7 +124,12 @@ export class PrintService {
       const template = this.renderer.getTemplate(kind, ordertype, device, 'generatepdf');
       if (!template) continue;
       // Whatever the printer takes, a PDF is neither lines of text nor enlarged.
-      const bill = this.renderer.render(template, { ...device, connectiontype: 'BROWSER' }, kind, copyOf(given));
+      const bill = this.renderer.render(
+        template,
+        { ...device, connectiontype: 'BROWSER' },
+        kind,
+        copyOf(given),
+      );
       return bill && textOnScreen(bill);
     }
     return undefined;
