@@ -128,7 +128,7 @@ test('an order that comes while the terminal still connects gets its card', asyn
   await expect(alerts(page).getByRole('group')).toHaveCount(3);
 
   // They would cover the next page.
-  await card(page, 'Online orders are waiting.').getByRole('button').first().tap();
+  await button(card(page, 'Online orders are waiting.'), 'View').tap();
   await expect(page.locator('page-delivery-manager')).toBeVisible();
   await expect(alerts(page).getByRole('group')).toHaveCount(0);
 });

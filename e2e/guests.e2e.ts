@@ -79,9 +79,13 @@ test('a guest is added in spite of a refusal, found, edited and switched off @ph
   await field(dialog(page), 'City').press('Enter');
   await expect(row).toContainText('Vaasa');
 
-  await row.getByRole('switch').click();
-  await expect(count).toHaveText('0 of 0 records');
+  // A slip is put right where it happened: the row stays.
+  const status = row.getByRole('switch');
+  for (const checked of [false, true, false]) {
+    await status.click();
+    await expect(status).toBeChecked({ checked });
+  }
   await page.getByRole('button', { name: /^Active/ }).click();
   await page.getByRole('option', { name: 'All' }).click();
-  await expect(row.getByRole('switch')).not.toBeChecked();
+  await expect(status).not.toBeChecked();
 });

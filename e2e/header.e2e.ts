@@ -39,6 +39,8 @@ test('the strip shows every open order, and five unsaved ones are the most @phon
 
   // Nothing in the header leads away from unsaved orders.
   await expect(button(bar(page), 'Menu')).toBeDisabled();
+  await button(bar(page), 'Menu').click({ force: true });
+  await expect(page.getByText('Close the order first.')).toBeVisible();
   await button(bar(page), 'Brindlecove Kitchen').tap();
   await dismissAlert(page, 'You cannot change the outlet while on this screen!');
   for (const entry of ['Log out', 'Download the app']) {

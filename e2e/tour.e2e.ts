@@ -11,11 +11,15 @@ import { button, expectFirstPage, field, setFirstPage, signIn, submitLogin } fro
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 /** A tile's stock is told by its description. */
 const BESIDE_THE_NAME = 'label-content-name-mismatch';
+/** The last of them also for somebody who can't see the page. */
 const SIZES = [
   [768, 1024],
-  [390, 844],
-  [1280, 800],
-];
+  [360, 740],
+  [390, 664],
+  [640, 400],
+  [390, 844, 'heard'],
+  [1280, 800, 'heard'],
+] as const;
 
 /** What somebody might type as a name. It would throw where it is taken for markup. */
 const HOSTILE = ` <img src="data:," onerror="throw new Error('run')"> "O'Neil" & Sons {{1}}`;
@@ -25,6 +29,7 @@ const KEYS = /^(username|outlet_name|terminalname|device_name|display_name|prefi
 /** Then a dinner for two costs ten digits. */
 const AMOUNTS = /price|total|amount|paid$|purchaserate|baldue|balance|^cash$|expected|counted|variance/i;
 const TABLES = [
+  'account_entry',
   'product',
   'category',
   'subcategory',
@@ -55,6 +60,21 @@ const TABLES = [
   'shift',
 ];
 
+/** Of the first account in the list. */
+async function fillLedger(office: BackOffice): Promise<void> {
+  const [account] = await office.demo<{ cfaccountunkid: string }[]>(
+    'table/account?business_name=Harbour Law',
+  );
+  const [{ outletunkid, workingdate }] =
+    await office.demo<{ outletunkid: string; workingdate: string }[]>('table/outlet');
+  const entry = {
+    ...{ contractunkid: account.cfaccountunkid, outletunkid, isvoid: false, comment: 'Transfer' },
+    ...{ setdate: workingdate, stored_at: `${workingdate} 00:01:00` },
+  };
+  await office.demo('table/account_entry', { add: { ...entry, crdb: '1', baseamount: '59.19' } });
+  await office.demo('table/account_entry', { add: { ...entry, crdb: '0', baseamount: '12.50' } });
+}
+
 function spoil(value: unknown, field = ''): unknown {
   if (Array.isArray(value)) return value.map((one) => spoil(one, field));
   if (value && typeof value === 'object')
@@ -73,6 +93,7 @@ function spoil(value: unknown, field = ''): unknown {
 }
 
 async function spoilNames(office: BackOffice): Promise<void> {
+  await fillLedger(office);
   for (const table of TABLES) {
     const save = spoil(await office.demo<object[]>(`table/${table}`));
     await office.demo(`table/${table}`, { save });
@@ -113,10 +134,18 @@ const UNREADABLE = `(() => {
     const shown = one.textContent.trim();
     if (!shown || one.scrollWidth <= one.clientWidth + 1) continue;
     const { overflowX, textOverflow } = getComputedStyle(one);
-    const counts = /^[^\\w]{0,3}\\d[\\d.,:/]*$/.test(shown);
+    // On a phone, a row's second line ends where its room does: a telephone number, too.
+    const counts = /^[^\\w]{0,3}\\d[\\d.,:/]*$/.test(shown) && !one.closest('.two td:not([data-phone])');
     if (overflowX !== 'visible' && (counts || one.matches('.table-tile b'))) say('cut', one);
     else if (textOverflow === 'ellipsis' && !one.closest('[title]')) say('cut, and nowhere whole', one);
   }
+  const isReached = (one) => {
+    const { x, y, width, height } = one.getBoundingClientRect();
+    return one.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  if (innerHeight > 600) for (const one of all('.keypad button:enabled')) if (!isReached(one)) say('key out of sight', one);
+  for (const one of document.querySelector('ion-modal, ion-popover') ? [] : all('.page > .card.grow tbody'))
+    if (one.rows.length && ![...one.rows].some(isReached)) say('no row in sight', one);
   const text = document.body.innerText;
   for (const [word] of text.matchAll(/\\bundefined\\b|\\bNaN\\b|\\[object \\w+\\]|\\b\\w+\\.lbl\\w+/g)) faults.push('text: ' + word);
   const { scrollWidth, clientWidth } = document.documentElement;
@@ -126,13 +155,13 @@ const UNREADABLE = `(() => {
 
 async function look(page: Page, name: string): Promise<string[]> {
   const found: string[] = [];
-  for (const [width, height] of SIZES) {
+  for (const [width, height, isHeard] of SIZES) {
     await page.setViewportSize({ width, height });
     await page.waitForTimeout(250);
-    const at = `${name} at ${width}`;
-    if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/${name}-${width}.png` });
+    const at = `${name} at ${width}x${height}`;
+    if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/${at}.png` });
     found.push(...(await page.evaluate<string[]>(UNREADABLE)).map((fault) => `${at}: ${fault}`));
-    if (width === 768) continue;
+    if (!isHeard) continue;
     const { violations } = await new AxeBuilder({ page })
       .withTags(RULES)
       .disableRules(BESIDE_THE_NAME)
@@ -150,7 +179,7 @@ async function look(page: Page, name: string): Promise<string[]> {
   return found;
 }
 
-async function walk(page: Page, roads: Partial<Record<PageName, Road>>): Promise<void> {
+async function walk(page: Page, roads: Record<string, Road>): Promise<void> {
   const found: string[] = [];
   for (const [name, [element, ...presses]] of Object.entries(roads)) {
     await page.goto('/');
@@ -262,12 +291,24 @@ export const ALL_PAGES: Record<PageName, unknown> = { ...KITCHEN, ...BAR, ...STO
 
 test.slow();
 
-/** In one story. Each is looked at in three sizes, which takes seconds. */
+/** Dialogs of the order summary that take and divide money. */
+const MONEY = {
+  Settlement: ['settlement .keypad', 'tbody .deed'],
+  SplitByQuantity: [
+    'division-pane .move',
+    'tbody tr:nth-child(3) [role=checkbox]',
+    'Split',
+    '[role=alertdialog] ion-button:last-child',
+    '[role=option]:nth-child(2)',
+  ],
+} satisfies Record<string, Road>;
+
+/** In one story. Each is looked at in six sizes, which takes seconds. */
 const PAGES_TOGETHER = 6;
 
 test.describe('with names that nobody should have, in a language of long words', () => {
   for (const [outlet, platform, roads] of [
-    ['Kitchen', 'electron', KITCHEN],
+    ['Kitchen', 'electron', { ...KITCHEN, ...MONEY }],
     ['Garden Bar', 'electron', BAR],
     ['Central Store', 'web', STORE],
   ] as const)
