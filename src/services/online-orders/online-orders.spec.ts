@@ -15,6 +15,7 @@ import type { HubOrder } from './hub-order.ts';
 import { NoticeSocket } from './notice-socket.ts';
 import { OnlineOrderHubService } from './online-order-hub.service.ts';
 import type { ChannelNotice, QueueEntry } from './online-topics.ts';
+import { pendingOrders } from './pending-orders.ts';
 
 afterEach(async () => {
   vi.useRealTimers();
@@ -149,6 +150,25 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
   TestBed.inject(EventBus).publish('morvel:connected', true);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(kot).toHaveBeenCalledTimes(3);
+});
+
+it("keeps the tables' waiting orders for a page that is opened again without a line", async () => {
+  await Till.open();
+  const entry = await guestOrders('Table 1');
+  const openPage = async () => {
+    const read = TestBed.runInInjectionContext(() => pendingOrders('_getOrders'));
+    return (await read()).map(({ queueunkid }) => String(queueunkid));
+  };
+  expect(await openPage()).toContain(String(entry.queueunkid));
+  const before = await openPage();
+  await fault('contactless/tableorders', 'http', { status: 500, times: 9 });
+  expect(await openPage()).toEqual(before);
+
+  // Answered meanwhile, through its alert.
+  await TestBed.inject(ContactlessOrderService)._declineOrder(entry);
+  expect(await openPage()).toEqual(before.filter((id) => id !== String(entry.queueunkid)));
+  TestBed.inject(EventBus).publish('user:loggedin');
+  expect(await openPage()).toEqual([]);
 });
 
 it('links the messages that are not about an order record, and sends none without a text', async () => {
