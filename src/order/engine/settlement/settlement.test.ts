@@ -152,7 +152,11 @@ describe('the tendered amount', () => {
     [25, '00 7', '7'],
     [25, '1 . 2 3 4', '1.23'],
     [25, '1 . 5 00', '1.50'],
-    [25, '+10 +10', '45'],
+    [59.19, '+100', '100'],
+    [25, '+20 +5', '25'],
+    [25, '6 0 +5 +0.5', '65.5'],
+    [25, 'exact +50', '50'],
+    [25, '+20 < 5 +5', '30'],
     [25, '1 2 < < 4', '4'],
     [87.5, '< 2', '87.2'],
     [22.3755, '< 5', '22.35'],
@@ -181,12 +185,23 @@ describe('the tendered amount', () => {
     expect(bill.entry.tendered).toBe(20);
   });
 
+  it('is a note alone where it was converted, or what an earlier payment left', () => {
+    const bill = billOf(160);
+    bill.entry.addDigit('9');
+    bill.entry.currencyChange(DOLLAR);
+    bill.entry.addSpecialDigit('1');
+    expect(bill.entry.tendered).toBe(1);
+    bill.take(bill.paymentOf(CASH, SHOWN));
+    bill.entry.addSpecialDigit('100');
+    expect([bill.entry.tendered, bill.entry.change]).toEqual([100, 20]);
+  });
+
   it('goes along into another currency and back, and its change becomes a tip in the base currency', () => {
     const bill = billOf(160);
     const { entry } = bill;
     entry.currencyChange(DOLLAR);
     expect([entry.baldue, entry.tendered]).toEqual([2, 2]);
-    entry.addSpecialDigit('0.5');
+    for (const note of ['2', '0.5']) entry.addSpecialDigit(note);
     bill.tipTheChange();
     expect([bill.totals.totalTip, entry.tendered, entry.change, entry.isInBase]).toEqual([40, 200, 0, true]);
   });

@@ -34,8 +34,8 @@ export class TenderEntry {
   readonly baseCurrency: Currency;
   private readonly baseDigits: number;
   private balanceInBase = 0;
-  /** False while the amount was put there for the cashier: the next digit then replaces it. */
-  private isTyped = false;
+  /** What the cashier has entered of it. A digit goes on with digits only; a note adds to both. */
+  private entered: 'nothing' | 'notes' | 'digits' = 'nothing';
 
   constructor(baseCurrency: Currency, digits: number) {
     this.baseCurrency = this.selectedCurrency = baseCurrency;
@@ -118,25 +118,29 @@ export class TenderEntry {
   }
 
   addDigit(key: string): void {
-    const typed = this.isTyped ? this.moneytender : '';
+    const typed = this.entered === 'digits' ? this.moneytender : '';
     const decimals = typed.split('.').at(1);
     if (key === '.' && decimals !== undefined) return;
     const taken = decimals === undefined ? key : key.slice(0, this.digits - decimals.length);
     if (!taken) return;
-    this.isTyped = true;
+    this.entered = 'digits';
     if (decimals === undefined && !num(typed)) this.moneytender = key === '.' ? '0.' : key;
     else if (typed.length < LONGEST) this.moneytender = typed + taken;
   }
 
+  /** The guest gives this note, and not the balance that was put there as well. */
   addSpecialDigit(denomination: string): void {
-    this.put(String(tidy(this.tendered + num(denomination))));
+    const given = this.entered === 'nothing' ? 0 : this.tendered;
+    this.put(String(tidy(given + num(denomination))));
+    this.entered = 'notes';
   }
 
   /** Takes the last digit that the cashier sees, and lets the next ones go on from there. */
   backspace(): void {
-    const shown = this.isTyped ? this.moneytender : String(roundTo(this.tendered, this.digits));
+    const shown =
+      this.entered === 'digits' ? this.moneytender : String(roundTo(this.tendered, this.digits));
     this.moneytender = shown.slice(0, -1) || '0';
-    this.isTyped = true;
+    this.entered = 'digits';
   }
 
   clearMoneyTender(): void {
@@ -151,8 +155,9 @@ export class TenderEntry {
     this.put(this.exactduevalue);
   }
 
+  /** For the cashier, whose next key replaces it. */
   private put(amount: string): void {
     this.moneytender = amount;
-    this.isTyped = false;
+    this.entered = 'nothing';
   }
 }
