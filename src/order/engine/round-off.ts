@@ -30,3 +30,7 @@ export function roundByRule(value: number, rule: Amount | null | undefined, drif
   }
   return toUnits(count / perWhole) / 1e4;
 }
+
+/** What can be added to a rounded total so that the total grows by just as much. */
+export const inWholeSteps = (value: number, rule: Amount | null | undefined): number =>
+  roundByRule(value, `-${Math.abs(Number(rule ?? 0))}`);

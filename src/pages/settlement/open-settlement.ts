@@ -68,15 +68,16 @@ export class OpenSettlement {
 
   /** Ready for the next payment: the balance, in the base currency and the order type's own tender. */
   setDefaultPayment(): void {
-    const { settlement, order } = this;
-    settlement.reset();
-    const method = settlement.totals.baldue > 0 && this.offer.defaultMethod(order.guestdata.ordertype);
-    this.objPayment = method ? { ...method } : undefined;
+    this.settlement.reset();
+    this.objPayment = this.defaultPayment();
     this.roomData = undefined;
-    this.changeStatus = moneyOf(order) !== moneyOf(this.orderInfo);
-    const known = new Set(this.orderInfo.paymentdata.map((line) => line.hash_code));
-    const taken = order.paymentdata.filter((line) => !known.has(line.hash_code));
-    this.journal.note(order, taken);
+    this.noteMoney();
+  }
+
+  /** There is more to pay, with what was chosen for it. */
+  goOnAfterTip(): void {
+    this.objPayment ??= this.defaultPayment();
+    this.noteMoney();
   }
 
   /**
@@ -107,5 +108,19 @@ export class OpenSettlement {
     Object.assign(this.orderInfo, { unsynced: false }, saved);
     this.settlement.order = structuredClone(this.orderInfo);
     this.keeper?.saved(sent, this.orderInfo);
+  }
+
+  private defaultPayment(): Tender | undefined {
+    const { settlement, order } = this;
+    const method = settlement.totals.baldue > 0 && this.offer.defaultMethod(order.guestdata.ordertype);
+    return method ? { ...method } : undefined;
+  }
+
+  private noteMoney(): void {
+    const { order } = this;
+    this.changeStatus = moneyOf(order) !== moneyOf(this.orderInfo);
+    const known = new Set(this.orderInfo.paymentdata.map((line) => line.hash_code));
+    const taken = order.paymentdata.filter((line) => !known.has(line.hash_code));
+    this.journal.note(order, taken);
   }
 }

@@ -72,20 +72,14 @@ export class TenderChoice {
     const title = text('front_common.lbl_tip');
     const keypad = { title, action: 'tip', min: 0, max: LARGEST_TIP, showDot: true, initVal: 0 };
     const tip = Number((await unlessDismissed(this.modalCtrl.openKeypadModal(keypad)))?.value);
-    if (tip) this.keepTenderAfter(() => this.open.settlement.addToTip(tip));
+    if (!tip) return;
+    this.open.settlement.addToTip(tip);
+    this.open.goOnAfterTip();
   }
 
   tipTheChange(): void {
-    this.keepTenderAfter(() => this.open.settlement.tipTheChange());
-  }
-
-  /** There is more to pay, with what was chosen for it. */
-  private keepTenderAfter(tip: () => void): void {
-    const { open } = this;
-    const { objPayment, roomData } = open;
-    tip();
-    open.setDefaultPayment();
-    if (objPayment) Object.assign(open, { objPayment, roomData });
+    this.open.settlement.tipTheChange();
+    this.open.goOnAfterTip();
   }
 
   private async use(method: PaymentTypeRecord): Promise<void> {

@@ -1,5 +1,6 @@
 import { deepStrictEqual, ok } from 'node:assert';
 import type { Currency, PaymentTypeRecord } from '../../../core/records/master-data.ts';
+import { round4 } from '../amounts.ts';
 import { findOrderTotal } from '../find-order-total.ts';
 import { isSettled } from '../is-settled.ts';
 import { isLive } from '../line-facts.ts';
@@ -41,8 +42,8 @@ const withFee = (master: OrderMaster) => ({
   extraCharge: () => chargeOf(0, { extrachargeunkid: 'fee' }),
 });
 
-function billOf(price: number, digits = 2): Settlement {
-  const master = { ...withFee(testMaster()), digits };
+function billOf(price: number, digits = 2, roundOff = ''): Settlement {
+  const master = { ...withFee(testMaster()), digits, roundOff };
   const line = new OrderItemModel(master).prepareItem({
     productunkid: '1',
     product_name: 'Menu',
@@ -196,14 +197,12 @@ describe('the tendered amount', () => {
     expect([bill.entry.tendered, bill.entry.change]).toEqual([100, 20]);
   });
 
-  it('goes along into another currency and back, and its change becomes a tip in the base currency', () => {
-    const bill = billOf(160);
-    const { entry } = bill;
+  it('goes along into another currency and back', () => {
+    const { entry } = billOf(160);
     entry.currencyChange(DOLLAR);
     expect([entry.baldue, entry.tendered]).toEqual([2, 2]);
-    for (const note of ['2', '0.5']) entry.addSpecialDigit(note);
-    bill.tipTheChange();
-    expect([bill.totals.totalTip, entry.tendered, entry.change, entry.isInBase]).toEqual([40, 200, 0, true]);
+    entry.currencyChange(entry.baseCurrency);
+    expect(entry.tendered).toBe(160);
   });
 
   it('has five slots for notes, however many the currency has', () => {
@@ -216,6 +215,40 @@ describe('the tendered amount', () => {
     );
     expect(slots).toEqual(['5!', '10', '', '', '']);
   });
+});
+
+/** The drawer then holds that very money, and the guest owes nothing more. */
+it('change that becomes a tip leaves what was handed over as it is', () => {
+  const random = new Random(seedOf(process.env['SEED']));
+  const monies = [
+    BASE,
+    DOLLAR,
+    currency('€', 1, 1.075),
+    currency('BD', 1, 2.5, 3),
+    currency('¥', 157.31, 1, 0),
+  ];
+  for (let round = 0; round < 500; round++) {
+    const rule = random.of(['', '', '1', '+20', '-10', '100', '0.1']);
+    const bill = billOf(random.int(1, 50000) / 100, random.of([0, 2, 2]), rule);
+    const { entry } = bill;
+    const due = bill.totals.baldue;
+    const money = random.of(monies);
+    entry.currencyChange(money);
+    entry.moneytender = (entry.baldue * (1 + random.int(0, 100) / 100)).toFixed(
+      Number(money.digitsafterdecimal),
+    );
+    const { tendered, change } = entry;
+    const tip = bill.tipInChange;
+    bill.tipTheChange();
+    const told = JSON.stringify({ round, rule, money: money.sign, due, tendered, change, tip });
+    deepStrictEqual(
+      [entry.tendered, entry.selectedCurrency, bill.totals.totalTip],
+      [tendered, money, tip],
+      told,
+    );
+    ok(entry.clears && bill.totals.baldue === round4(due + tip), told);
+    if (!rule) ok(entry.toBase(entry.change) < 1, told);
+  }
 });
 
 describe('what is offered', () => {

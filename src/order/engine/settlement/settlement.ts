@@ -13,6 +13,7 @@ import {
 import { OrderTotalsCalculator } from '../order-totals.ts';
 import { PaymentFactory } from '../payment-factory.ts';
 import { isUnstored, isVoidedHere } from '../payment-facts.ts';
+import { inWholeSteps } from '../round-off.ts';
 import { withSign } from './exchange.ts';
 import { TenderEntry } from './tender-entry.ts';
 import {
@@ -102,15 +103,23 @@ export class Settlement {
 
   /** In the base currency, and in its coins. */
   addToTip(amount: number): void {
-    const value = roundTo(amount, this.master.digits);
-    if (!value) return;
-    const { tipdata } = this.order;
-    tipdata.push(this.factory.initTip({ value }, tipdata.length));
+    this.keepTip(amount);
     this.reset();
   }
 
+  /** What of the change can be a tip, in the base currency: no more than leaves the guest owing nothing. */
+  get tipInChange(): number {
+    const change = this.entry.toBase(this.entry.change);
+    // Half a coin is not rounded up.
+    const inCoins = roundTo(Math.max(change - 1e-4, 0), this.master.digits);
+    return inWholeSteps(inCoins, this.order.roundoff[0].description);
+  }
+
+  /** It lies on the table already, in whichever currency. */
   tipTheChange(): void {
-    this.addToTip(this.entry.toBase(this.entry.change));
+    this.keepTip(this.tipInChange);
+    this.totals = this.calculator.calculateOrderAmount(this.order);
+    this.entry.owe(this.totals.baldue);
   }
 
   /** Why the tendered amount can't be taken in this tender. */
@@ -205,6 +214,12 @@ export class Settlement {
     const added = lines.filter((line) => isLive(line) && isUnstored(line));
     const takenOff = lines.filter((line) => isVoidedHere(line) && !isUnstored(line));
     return round4(sumOf(added) - sumOf(takenOff));
+  }
+
+  private keepTip(amount: number): void {
+    const value = roundTo(amount, this.master.digits);
+    const { tipdata } = this.order;
+    if (value) tipdata.push(this.factory.initTip({ value }, tipdata.length));
   }
 
   private changeDue(billTotal: number): ChangeDue {

@@ -101,6 +101,11 @@ export class TenderEntry {
     this.put(String(balanceInBase));
   }
 
+  /** The bill has grown by a tip that is given already: what is tendered stays. */
+  owe(balanceInBase: number): void {
+    this.balanceInBase = balanceInBase;
+  }
+
   /** The bill has grown by what this very payment costs: that much more is handed over, or less comes back. */
   raise(growthInBase: number): void {
     const { due, change, tendered } = this;
@@ -137,8 +142,7 @@ export class TenderEntry {
 
   /** Takes the last digit that the cashier sees, and lets the next ones go on from there. */
   backspace(): void {
-    const shown =
-      this.entered === 'digits' ? this.moneytender : String(roundTo(this.tendered, this.digits));
+    const shown = this.entered === 'digits' ? this.moneytender : String(roundTo(this.tendered, this.digits));
     this.moneytender = shown.slice(0, -1) || '0';
     this.entered = 'digits';
   }
