@@ -42,6 +42,7 @@ export function indexToMergeInto(receiptType: Flag, lines: readonly OrderItemLin
       !isReward(other) &&
       !isSoldByWeight(other) &&
       divisorOf(other) === divisorOf(line) &&
+      sameRemark(other, line) &&
       alike(other, line, tests) &&
       sameModifiers(other.modifier.filter(isLive), line.modifier.filter(isLive)),
   );
@@ -56,7 +57,7 @@ export function indexOfVoidedPart(receiptType: Flag, lines: readonly OrderItemLi
   );
 }
 
-/** Joined with another one, a line from elsewhere would lose what its remark tells the kitchen. */
+/** Joined with another one, a dish would be made as that one's remark says. */
 export const sameRemark = (a: OrderItemLine, b: OrderItemLine): boolean =>
   (a.remark || '').trim() === (b.remark || '').trim();
 

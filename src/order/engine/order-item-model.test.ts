@@ -252,6 +252,7 @@ describe('matching', () => {
     ['course', { courseunkid: '2' }, [1, 2], [1, 2]],
     ['seat', { pax: 2 }, [2, 3], [2, 3]],
     ['name', { product_name: 'Other' }, [], [1, 2, 3]],
+    ['remark', { remark: 'No garlic' }, [], [0, 1, 2, 3]],
     ['ordered price', { price: 11 }, [0, 1, 2, 3], [3]],
     ['base price', { baseprice: 11 }, [], [0, 1, 2]],
     ['divisor', { devideBy: 2 }, [], []],

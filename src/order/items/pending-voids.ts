@@ -1,4 +1,6 @@
-import { round4 } from '../engine/amounts.ts';
+import { round4, sameId } from '../engine/amounts.ts';
+import { isLive } from '../engine/line-facts.ts';
+import { sameRemark } from '../engine/line-matching.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import type { OrderMaster } from '../engine/order-master.ts';
 import type { OrderItemLine, VoidKind } from '../engine/order-record.ts';
@@ -24,9 +26,19 @@ export class PendingVoids {
   find(receiptType: number, lines: readonly OrderItemLine[], line: OrderItemLine): OrderItemLine | undefined {
     if (line.addFlag === LineState.unsaved) return undefined;
     // Of two equal lines, each has a voided part of its own.
-    const candidates = lines.filter(
+    const parts = lines.filter(
       (other) => other !== line && isPendingVoid(other) && other.oldquantity === line.oldquantity,
     );
+    const own = parts.filter((part) => sameRemark(part, line));
+    // The line's remark may have changed since, but another one's part stays with that one.
+    const unclaimed = parts.filter(
+      (part) =>
+        !lines.some(
+          (other) =>
+            isLive(other) && sameId(other.productunkid, part.productunkid) && sameRemark(other, part),
+        ),
+    );
+    const candidates = [...own, ...unclaimed];
     const index = this.itemModel.getIndexOfVoidItem(receiptType, candidates, line);
     return index < 0 ? undefined : candidates[index];
   }

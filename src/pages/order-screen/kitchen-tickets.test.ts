@@ -160,3 +160,17 @@ it.each<[string, string, string?]>([
   table.save(true);
   expect([table.tickets.at(-1), unheard.join()]).toEqual([ticket, changed]);
 });
+
+it('a dish takes back no voided part of the same dish with a remark', () => {
+  const table = new Table();
+  table.add('A');
+  table.lines[0].remark = 'No onion';
+  for (const dish of ['A', 'A']) table.add(dish);
+  table.raise(table.lines[0]);
+  table.save(true);
+  const [without, plain] = table.lines;
+  table.lower(without);
+  table.raise(plain);
+  table.save(true);
+  expect(table.tickets).toEqual(['2 A new, 2 A new', '1 A added, 1 A voided']);
+});

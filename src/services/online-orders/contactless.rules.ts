@@ -1,6 +1,5 @@
 import { memberOf } from '../../core/api/http.ts';
 import { type JsonText, parseJson } from '../../core/records/values.ts';
-import { sameRemark } from '../../order/engine/line-matching.ts';
 import type { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
 import { readOrder } from '../../order/engine/read-order.ts';
@@ -66,7 +65,7 @@ export function withAddedLines(order: OrderRecord, model: OrderItemModel): Order
   const mode = order.guestdata.type === DINE_IN ? ReceiptType.bySeatAndCourse : ReceiptType.plain;
   for (const added of neworderdata) {
     const live = model.getIndexOfItem(mode, lines, added);
-    if (live < 0 || !sameRemark(lines[live], added)) {
+    if (live < 0) {
       lines.push(added);
       continue;
     }

@@ -26,6 +26,7 @@ function saved(type: number, orderdata: OrderItemLine[], neworderdata?: OrderIte
 it.each<[string, OrderRecord, number[]]>([
   ['the same seat', saved(1, [soup(2)], [soup(1)]), [3]],
   ['a dish with a remark of its own', saved(1, [soup(2)], [soup(1, { remark: 'No nuts' })]), [2, 1]],
+  ['the line without a remark', saved(1, [soup(2, { remark: 'No nuts' }), soup(1)], [soup(1)]), [2, 2]],
   ['another seat', saved(1, [soup(2)], [soup(1, { pax: 2 })]), [2, 1]],
   ['another seat of a take-away', saved(2, [soup(2)], [soup(1, { pax: 2 })]), [3]],
   ['a line with a voided unit', saved(1, [soup(2), soup(1, { void: 1, addFlag: -1 })], [soup(1)]), [3]],

@@ -171,7 +171,7 @@ export class Regrouper {
     const line = repricedLine(this.master, source, quantity);
     dropVoidedParts(line);
     // Joined with a fired line, a held one would never reach the kitchen.
-    const alike = orderdata.filter((other) => isHeld(other) === isHeld(line) && sameRemark(other, line));
+    const alike = orderdata.filter((other) => isHeld(other) === isHeld(line));
     const same = alike[indexToMergeInto(ReceiptType.bySeat, alike, line)] as OrderItemLine | undefined;
     if (same) {
       if (same.quantity + quantity > MOST_ON_A_LINE) return false;
