@@ -299,6 +299,21 @@ describe('saving', () => {
     expect(await requestsTo(SAVE)).toHaveLength(saves);
   });
 
+  it('saves nothing for whoever may not, neither by the shortcut nor to print, which then shows what is saved', async () => {
+    const counter = await Counter.signIn();
+    const saved = await counter.savedOrder();
+    const saves = (await requestsTo(SAVE)).length;
+    counter.setPrivileges('72 75');
+    await counter.open(saved);
+    await counter.add();
+    TestBed.inject(EventBus).publish('electron:shortcutpress', 'saveorder');
+    await pause(1000);
+    await counter.press('Print');
+    await expect.element(page.getByText('Only what has been saved is printed.')).toBeVisible();
+    expect(counter.till.printed).toEqual(['printOrder']);
+    expect(await requestsTo(SAVE)).toHaveLength(saves);
+  });
+
   it('saves what the settlement dialog has been paid', async () => {
     const counter = await paidInSettlement();
     const { order } = counter;

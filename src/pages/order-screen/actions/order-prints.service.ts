@@ -27,7 +27,7 @@ export class OrderPrints {
     this.orderPrinter.printingWrapper('printOrder', structuredClone(order));
   }
 
-  printUnchanged({ modified, original }: UnsavedOrderEntry): void {
+  printSaved({ modified, original }: UnsavedOrderEntry): void {
     if (!isNew(modified)) this.printBill(original);
   }
 

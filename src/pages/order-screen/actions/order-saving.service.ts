@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { mayHaveArrived, Refusal } from '../../../core/api/refusal.ts';
+import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
@@ -78,7 +79,10 @@ export class OrderSaving {
 
   async printReceipt(): Promise<void> {
     const entry = this.orders.current;
-    if (!differsBeyondCounters(entry.modified, entry.original)) return this.prints.printUnchanged(entry);
+    const isSaved = !differsBeyondCounters(entry.modified, entry.original);
+    const maySave = new Common().orderPrivilege().canFinishOrder;
+    if (!isSaved && !maySave) this.zqAlert.showNotification(text('order.lbl_prints_saved'), TO_DO_NOTICE_MS);
+    if (isSaved || !maySave) return this.prints.printSaved(entry);
     if (entry.modified.guestdata.ordertype !== 'NOCHARGE') return this.finishOrder('saveOrder', true);
     this.eventListener.publish('order-screen:save-no-charge', true);
   }

@@ -111,9 +111,10 @@ export class OrderActionButtonsComponent implements OnInit {
     this.sendActionToParent('closeOrder');
   }
 
-  /** Printing saves what has changed. */
+  /** Printing saves what has changed, for whoever may save. */
   protected async printReceipt(): Promise<void> {
-    if (this.isItemPresent() && (await this.saveQuestions.mayKeepSurplus(this.orders.current)))
+    if (!this.isItemPresent()) return;
+    if (!this.privilege.canFinishOrder || (await this.saveQuestions.mayKeepSurplus(this.orders.current)))
       this.sendActionToParent('printReceipt');
   }
 
@@ -161,7 +162,8 @@ export class OrderActionButtonsComponent implements OnInit {
 
   private takeShortcut(operation: string): void {
     const isFree = () => !this.saving && !this.shortcutService.modelOpenCloseStatus.length;
-    if (operation !== 'saveorder' || this.shortcutTimer || !isFree()) return;
+    if (operation !== 'saveorder' || !this.privilege.canFinishOrder) return;
+    if (this.shortcutTimer || !isFree()) return;
     const order = this.orderInfo;
     this.shortcutTimer = setTimeout(() => {
       this.shortcutTimer = undefined;
