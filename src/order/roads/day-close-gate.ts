@@ -25,13 +25,18 @@ export class DayCloseGate {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
   private backDateWarning?: Promise<void>;
+  private remindedOf?: string;
 
   /** Whether the operation may go on. */
   showDayCloseMessage(operation: GatedOperation = ''): boolean {
-    if (operation === AFTER_HOURS && this.common.hasPrivilege(Privilege.orderAfterDayCloseHours)) return true;
+    if (operation === AFTER_HOURS && this.common.hasPrivilege(Privilege.orderAfterDayCloseHours)) {
+      // Nobody stops these users, and they may stay signed in for days.
+      if (this.remindedOf !== this.workingDay && this.isPast('')) this.remind();
+      return true;
+    }
     this.warnIfBackDated(() => this.checkSystemDate());
-    if (!isPastDayCloseHours(this.common.getOutletConfig('general') ?? {}, operation)) return true;
-    if (!operation) this.eventListener.publish('user:dayClose');
+    if (!this.isPast(operation)) return true;
+    if (!operation) this.remind();
     return false;
   }
 
@@ -51,6 +56,15 @@ export class DayCloseGate {
 
   private get workingDay(): string {
     return dayOf(this.common.getOutletConfig('general')?.workingdate);
+  }
+
+  private isPast(operation: GatedOperation): boolean {
+    return isPastDayCloseHours(this.common.getOutletConfig('general') ?? {}, operation);
+  }
+
+  private remind(): void {
+    this.remindedOf = this.workingDay;
+    this.eventListener.publish('user:dayClose');
   }
 
   private async hasMovedOn(): Promise<boolean> {

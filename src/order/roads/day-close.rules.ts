@@ -25,5 +25,7 @@ export function isPastDayCloseHours(
   // A bar that closes its days at 04:00 means the next morning.
   const limit = readDate(dayOf(general.workingdate)).setHours(hours < NOON ? hours + 24 : hours, minutes);
   const hasTime = general.systemdate.includes(':');
-  return limit < (hasTime ? readDate(general.systemdate) : onDay(general.systemdate, clock)).getTime();
+  const signIn = hasTime ? readDate(general.systemdate) : onDay(general.systemdate, clock);
+  // A till may stay signed in for days.
+  return limit < Math.max(signIn.getTime(), clock.getTime());
 }

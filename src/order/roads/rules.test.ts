@@ -126,9 +126,11 @@ describe('the allowed hours', () => {
     [{ activatedayclose: '0' }, AFTER_HOURS, false],
     [{ notifydayclose: '0', workingtrandate: '1' }, '', false],
     [{ notifydayclose: '0', workingtrandate: '1' }, AFTER_HOURS, true],
-  ] as const)('with %j for "%s" are over: %s', (changes, operation, over) => {
-    const clock = new Date('2024-06-07T02:30');
-    expect(isPastDayCloseHours({ ...general, ...changes }, operation, clock)).toBe(over);
+    [{ systemdate: '2024-05-01' }, '', false, '2024-05-01T23:29'],
+    [{ systemdate: '2024-05-01' }, '', true, '2024-05-01T23:31'],
+    [{ systemdate: '2024-05-01 09:00:00' }, AFTER_HOURS, true, '2024-05-03T08:00'],
+  ] as const)('with %j for "%s" are over: %s', (changes, operation, over, clock = '2024-05-01T02:30') => {
+    expect(isPastDayCloseHours({ ...general, ...changes }, operation, new Date(clock))).toBe(over);
   });
 });
 

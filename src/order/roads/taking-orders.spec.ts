@@ -40,6 +40,18 @@ describe('the day-close gate', () => {
     await dialogWith("You don't have enough permission");
   });
 
+  it('reminds who needs no manager once, at his first new order after hours', async () => {
+    till.storage.add('userSetting', { ...till.storage.read('userSetting')!, sysdefined: 1 });
+    const reminded = vi.fn();
+    TestBed.inject(EventBus).subscribe('user:dayClose', reminded);
+    setGeneral({ notifydayclose: '1' });
+    await till.orderOp.initNewOrder(OrderTypeCode.TakeAway);
+    expect(reminded).not.toHaveBeenCalled();
+    setGeneral({ workingdate: '2024-05-01' });
+    for (let order = 0; order < 2; order++) await till.orderOp.initNewOrder(OrderTypeCode.TakeAway);
+    expect(reminded).toHaveBeenCalledOnce();
+  });
+
   it('logs out a terminal whose day was closed elsewhere, with one alert', async () => {
     setGeneral({ workingdate: '2024-05-01' });
     const loggedOut = new Promise((resolve) => TestBed.inject(EventBus).subscribe('user:loggedout', resolve));
