@@ -81,6 +81,41 @@ describe('a restricted field', () => {
     },
   );
 
+  /** Typed, and pasted into an empty field. */
+  it.each([
+    [2, '1.250,50', '1250.50'],
+    [2, '1.500', '1500'],
+    [2, '1.250.000,5', '1250000.5'],
+    [2, '12.5', '12.5'],
+    [2, '12,50', '12.50'],
+    [0, '1.500', '1500'],
+    [3, '1.500', '1.500'],
+    [3, '1.500,250', '1500.250'],
+    [Infinity, '1.500', '1.500'],
+    [Infinity, '1.500,5', '1500.5'],
+  ])('where points group thousands, with %d decimals, reads %s as %s', async (decimals, text, expected) => {
+    const signs = { decimalSymbol: ',', digitGroupingSymbol: '.' };
+    new StorageService().add('companySetting', signs as CompanySettings);
+    const { field } = show('float', decimals);
+    await userEvent.type(field, text);
+    const typed = field.value;
+    field.value = '';
+    paste(field, text);
+    expect([typed, field.value]).toEqual([expected, expected]);
+  });
+
+  it('takes no point that a field held before, nor a decimal comma, for one that groups', async () => {
+    const signs = { decimalSymbol: ',', digitGroupingSymbol: '.' };
+    new StorageService().add('companySetting', signs as CompanySettings);
+    const { field } = show('float', 2);
+    field.value = '12.50';
+    await userEvent.type(field, '{End}0');
+    expect(field.value).toBe('12.50');
+    await userEvent.clear(field);
+    await userEvent.type(field, '12,345');
+    expect(field.value).toBe('12.34');
+  });
+
   it.each([
     ['float', '12.50', true],
     ['float', '12', true],
@@ -102,17 +137,7 @@ describe('a restricted field', () => {
     const { field } = show('float');
     field.focus();
     field.value = value;
-    field.setSelectionRange(value.length, value.length);
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', pasted);
-    const event = new ClipboardEvent('paste', {
-      clipboardData,
-      bubbles: true,
-      composed: true,
-      cancelable: true,
-    });
-    // The browser itself pastes only what a user does.
-    if (field.dispatchEvent(event)) field.setRangeText(pasted, value.length, value.length, 'end');
+    paste(field, pasted);
     expect(field.value).toBe(expected);
   });
 });
@@ -136,6 +161,16 @@ it('selects the text of the field that gets the focus, and leaves the focus to a
   document.removeEventListener('focus', takeBack, true);
   expect(document.activeElement).toBe(ofDialog);
 });
+
+function paste(field: HTMLInputElement, text: string): void {
+  const end = field.value.length;
+  field.setSelectionRange(end, end);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  const init = { clipboardData, bubbles: true, composed: true, cancelable: true };
+  // The browser itself pastes only what a user does.
+  if (field.dispatchEvent(new ClipboardEvent('paste', init))) field.setRangeText(text, end, end, 'end');
+}
 
 describe('clicks', () => {
   it('on a guarded button count once in 700 ms, and that one still submits', () => {

@@ -9,6 +9,7 @@ import {
   fitsDecimals,
   isNumberMode,
   type InputMode,
+  withoutGroups,
 } from './input-restriction.rules.ts';
 
 /**
@@ -23,6 +24,7 @@ import {
     '(beforeinput)': 'onInput($event)',
     '(paste)': 'onPaste($event)',
     '(compositionend)': 'onComposed($event)',
+    '(focusin)': 'hasTypedPoint = false',
   },
 })
 export class InputRestrictionDirective {
@@ -31,6 +33,8 @@ export class InputRestrictionDirective {
   @Input() decimals: Numeric = Infinity;
 
   private readonly storage = inject(StorageService);
+  /** Since the field got the focus, and as a point. It may turn out to group thousands; one that stood there doesn't. */
+  protected hasTypedPoint = false;
 
   protected onKey(event: KeyboardEvent): void {
     if (event.key?.length === 1 && !event.ctrlKey && !event.metaKey) this.admit(event, event.key);
@@ -70,9 +74,17 @@ export class InputRestrictionDirective {
     const field = fieldOf(event);
     if (!field) return;
     const { before, after } = aroundSelection(field);
+    const typed = before + asNumberText(character);
+    const ungrouped = this.hasTypedPoint && !after ? this.ungroup(typed, Number(this.decimals)) : typed;
+    if (ungrouped !== typed) {
+      this.hasTypedPoint = ungrouped.endsWith('.');
+      field.select();
+      return insertInstead(event, this.meantBy(ungrouped));
+    }
     const meant = this.meantBy(character);
-    if (!this.accepts(meant, before, after)) event.preventDefault();
-    else if (meant !== character) insertInstead(event, meant);
+    if (!this.accepts(meant, before, after)) return event.preventDefault();
+    if (meant === '.') this.hasTypedPoint = typed.endsWith('.');
+    if (meant !== character) insertInstead(event, meant);
     // The digit replaces a number that begins with zero.
     else if (this.appInputRestriction === 'integer' && field.value.startsWith('0')) field.select();
   }
@@ -86,10 +98,16 @@ export class InputRestrictionDirective {
 
   private meantBy(typed: string): string {
     if (!isNumberMode(this.appInputRestriction)) return typed;
-    const text = asNumberText(typed);
+    // A whole text was pasted, and is no longer being typed: one digit behind a point is no group.
+    const text = this.ungroup(asNumberText(typed), Math.max(Number(this.decimals), 2));
     if (!text.includes(',')) return text;
     const symbol = this.storage.read('companySetting')?.decimalSymbol;
     return commaIsPoint(this.appInputRestriction, symbol, navigator.language) ? text.replace(',', '.') : text;
+  }
+
+  private ungroup(text: string, decimals: number): string {
+    const isGrouped = this.storage.read('companySetting')?.digitGroupingSymbol === '.';
+    return isGrouped && this.appInputRestriction === 'float' ? withoutGroups(text, decimals) : text;
   }
 }
 

@@ -48,3 +48,16 @@ export function acceptsPaste(mode: string, text: string, before = '', after = ''
 /** Whether an amount has no more decimals than its currency. A point always fits: left out, it would make 125 of 12.5. */
 export const fitsDecimals = (text: string, decimals: number): boolean =>
   !((text.split('.').at(1)?.length ?? 0) > decimals);
+
+/** Points that only group thousands: further groups, another point or a comma follow. */
+const GROUPS = /^\d+(?:\.\d{3}){2,}$|^\d+(?:\.\d{3})+(?=[.,]\d*$)/;
+const PERHAPS_A_GROUP = /^\d+\.\d{1,3}$/;
+
+/**
+ * "1250,50" for "1.250,50", where the company groups thousands with points. In an amount of money, "1.500" is 1500 where
+ * the currency has no three decimals; a weight of 1.500 stays.
+ */
+export function withoutGroups(text: string, decimals: number): string {
+  const isGroup = PERHAPS_A_GROUP.test(text) && !fitsDecimals(text, decimals);
+  return isGroup ? text.replace('.', '') : text.replace(GROUPS, (groups) => groups.replaceAll('.', ''));
+}
