@@ -4,7 +4,6 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { sameId } from '../../core/records/values.ts';
 import { orderTypeName } from '../../order/engine/order-types.ts';
 import { dayOf } from '../../order/roads/day-close.rules.ts';
-import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import type { DayCloseOrderRow } from '../../services/day-close/day-close-records.ts';
 import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
 import { BulkSettling } from '../shared/bulk-settling.service.ts';
@@ -15,23 +14,18 @@ export class OrderClearing {
   private readonly orderActions = inject(OrderActions);
   private readonly internetService = inject(NetworkStatusService);
   private readonly bulkSettling = inject(BulkSettling);
-  private readonly tenderChecks = inject(TenderChecks);
   private readonly common = new Common();
 
   async settleOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
     const [first] = rows;
+    // The whole settlement takes every tender, but works with this outlet's settings.
+    if (rows.length === 1 && sameId(first.outletunkid, this.common.getOutletID()))
+      return (await this.orderActions.settle(first)) || this.mayBeOutdated;
+
     const bulkOrders = rows.map(({ foliounkid, guestunkid, outletunkid, due, order_type }) => {
       return { foliounkid, guestunkid, outletunkid, due, ordertype: orderTypeName(order_type) ?? '' };
     });
-    // The bulk settlement refuses a partly paid order, and a card that needs a gateway. The whole one works with this
-    // outlet's settings.
-    const type = orderTypeName(first.order_type);
-    const needsWhole = Number(first.payment) || (type && !this.tenderChecks.offerFor(type).takesMereLines);
-    if (rows.length === 1 && needsWhole && sameId(first.outletunkid, this.common.getOutletID()))
-      return this.orderActions.settle(first);
-
-    // Another terminal may have taken money since the list was read.
-    return (await this.bulkSettling.settle(bulkOrders)) ?? this.internetService.online;
+    return (await this.bulkSettling.settle(bulkOrders)) ?? this.mayBeOutdated;
   }
 
   voidOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
@@ -41,5 +35,10 @@ export class OrderClearing {
       orderDate: dayOf(foliodatetime),
     }));
     return this.orderActions.voidOrders(orders, { notice: 'Successfully voided the order!' });
+  }
+
+  /** Another terminal may have taken money since the list was read. */
+  private get mayBeOutdated(): boolean {
+    return this.internetService.online;
   }
 }

@@ -318,7 +318,6 @@ describe('what is offered', () => {
     const offer = new TenderOffer([type('9', paymenttype, more), type('8', paymenttype)], [settings]);
     const method = offer.defaultTender;
     expect(method && isMereLine(method)).toBe(isMere);
-    if (method) expect(new TenderOffer([method], [{}]).takesMereLines).toBe(isMere);
   });
 });
 

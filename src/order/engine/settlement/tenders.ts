@@ -121,11 +121,6 @@ export class TenderOffer {
     return methods.length > 1 ? methods.filter((method) => this.allows(method)) : methods;
   }
 
-  /** Whether any payment could be booked by a line alone. */
-  get takesMereLines(): boolean {
-    return this.types.some((type) => isMereLine(type) && this.methodsOf(kindOf(type)).includes(type));
-  }
-
   /** The order type's own tender, of whatever kind. One that isn't offered is none. */
   get defaultTender(): PaymentTypeRecord | undefined {
     const [{ paymentmethod } = {}] = this.settings;
