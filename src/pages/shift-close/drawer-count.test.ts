@@ -40,6 +40,15 @@ test.each([
   expect(totals).toMatchObject({ expectedBaseAmount: 520, actualBaseAmount, varianceBaseAmount });
 });
 
+test('a right drawer is right in all, also when a rate has changed since its money was taken', () => {
+  const count = drawer();
+  const shiftdata = count.rows.map((row) => ({ ...row, exchangerate2: Number(row.exchangerate2) * 1.05 }));
+  const later = new DrawerCount({ shiftdata, expectedamt: '520', shiftunkid: '7' }, 2);
+  expect(later.varianceBaseAmount).toBe(546);
+  for (const row of later.rows) later.enter(row, row.exp_closing_bal);
+  expect([later.actualBaseAmount, later.varianceBaseAmount]).toEqual([546, 0]);
+});
+
 function countNotes(count: DrawerCount, ...quantities: string[]): NoteCount {
   const counter = new NoteCount(count.rows[0]);
   counter.entries.forEach((entry, at) => counter.enter(entry, quantities[at]));

@@ -44,16 +44,18 @@ export class DrawerCount {
   }
 
   get actualBaseAmount(): number {
-    return roundTo(this.counted, this.digits);
+    return this.sumInBase((row) => typedAmount(row.currencyamount));
   }
 
+  /** Of the rows', and not of what is expected in all: that was taken at the rates of its time. */
   get varianceBaseAmount(): number {
-    return roundTo(this.expected - this.counted, this.digits, this.expected);
+    return this.sumInBase((row) => typedAmount(row.variance));
   }
 
   /** By the rates that came with the rows. */
-  private get counted(): number {
-    return this.rows.reduce((sum, row) => sum + inBase(typedAmount(row.currencyamount) ?? 0, row), 0);
+  private sumInBase(amountOf: (row: ShiftClosingRow) => number | undefined): number {
+    const sum = this.rows.reduce((total, row) => total + inBase(amountOf(row) ?? 0, row), 0);
+    return roundTo(sum, this.digits);
   }
 
   digitsOf({ currencyunkid }: ShiftClosingRow): number {

@@ -1,6 +1,6 @@
 import { deepStrictEqual, ok } from 'node:assert';
 import type { Currency, PaymentTypeRecord } from '../../../core/records/master-data.ts';
-import { round4 } from '../amounts.ts';
+import { round4, roundTo } from '../amounts.ts';
 import { findOrderTotal } from '../find-order-total.ts';
 import { isSettled } from '../is-settled.ts';
 import { isLive } from '../line-facts.ts';
@@ -77,6 +77,7 @@ describe('a payment', () => {
     ['a part to a room', 87.5, ROOM, '50', BASE, 'partialPosting'],
     ['foreign cash with change', 160, CASH, '3', DOLLAR, { ...cleared, amount: 160, exchangeamount: '2.0000', change: '$ 1.00' }],
     ['a part in foreign cash', 160, CASH, '0.5', DOLLAR, { amount: 40, exchangeamount: '0.5000', left: 120 }],
+    ['a part in foreign cash between two cents', 22.4, CASH, '0.1001', currency('£', 1, 79.17, 4), { amount: 7.92, exchangeamount: '0.1001', left: 14.48 }],
     ['the foreign amount as shown, rounded down', 160.3, CASH, '2.00', DOLLAR, { ...cleared, amount: 160.3, change: '$ 0.00' }],
     ['the foreign amount as shown, rounded up', 160.5, CARD, '2.01', DOLLAR, { ...cleared, amount: 160.5 }],
     ['a surcharge', 100, PREMIUM, undefined, BASE, { ...cleared, amount: 102.5, extracharge: [{ total: 2.5 }] }],
@@ -381,7 +382,8 @@ function settleAtRandom(bill: Settlement, random: Random): void {
     const coin = 10 ** -Number(entry.baseCurrency.digitsafterdecimal);
     const slack = payment.changedue.show
       ? 10 ** -Number(money.digitsafterdecimal) * rate.toNumber() + coin
-      : 1e-4;
+      : coin / 2 + 1e-4;
+    deepStrictEqual(worth, roundTo(Number(worth), Number(entry.baseCurrency.digitsafterdecimal)));
     ok(Math.abs(kept.toNumber() - worth) <= slack, `${kept.toFixed(4)} was kept for ${worth}`);
     deepStrictEqual(bill.totals.baldue === 0, payment.changedue.show);
   }

@@ -90,9 +90,12 @@ export class Settlement {
     return isTendered && !this.order.paymentdata.some(isLive);
   }
 
-  /** What it pays of the balance, in the base currency. Anything above that is change. */
+  /**
+   * What it pays of the balance, in the base currency and its coins: fractions of a cent would be missing in the drawer.
+   * Anything above the balance is change.
+   */
   get paidNow(): number {
-    return this.entry.clears ? this.totals.baldue : this.entry.toBase(this.entry.tendered);
+    return round4(this.totals.baldue - this.entry.restInBase);
   }
 
   /** Totals afresh, and the balance tendered in the base currency. Forgets a surcharge that wasn't paid. */
@@ -126,8 +129,9 @@ export class Settlement {
   faultOf(tender: Tender): PaymentFault | undefined {
     const { entry } = this;
     const { room, change } = effectsOf(tender);
-    if (round4(entry.toBase(entry.tendered)) <= 0) return 'noAmount';
+    if (entry.tendered <= 0) return 'noAmount';
     if (this.totals.baldue <= 0) return 'paidInFull';
+    if (this.paidNow <= 0) return 'noAmount';
     if (!change && entry.change > 0) return 'aboveDue';
     if (takesOnlyPostings(this.order.guestdata) && (!room || isExternalPosting(tender))) return 'postingOnly';
     if (this.order.paymentdata.some((line) => isOwnPosting(line) && isLive(line))) return 'posted';
@@ -154,7 +158,7 @@ export class Settlement {
     const growth = surcharge?.growth ?? 0;
     if (surcharge) entry.raise(growth);
     const { clears, tendered, selectedCurrency } = entry;
-    const amount = round4(clears ? this.totals.baldue + growth : entry.toBase(tendered));
+    const amount = round4(this.paidNow + growth);
     const partInCurrency = entry.isInBase ? 0 : tendered;
     const line: PaymentLine = {
       ...this.factory.initPaymentObj({

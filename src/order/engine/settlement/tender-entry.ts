@@ -61,8 +61,18 @@ export class TenderEntry {
 
   /** Also when the base currency has no coin for the rest. */
   get clears(): boolean {
-    const restInBase = this.balanceInBase - this.toBase(this.tendered);
-    return this.compare(this.baldue) >= 0 || roundTo(restInBase, this.baseDigits, this.balanceInBase) <= 0;
+    return this.restInBase <= 0;
+  }
+
+  /** What would still be due, in the base currency's coins. */
+  get restInBase(): number {
+    if (this.compare(this.baldue) >= 0) return 0;
+    const rest = roundTo(
+      this.balanceInBase - this.toBase(this.tendered),
+      this.baseDigits,
+      this.balanceInBase,
+    );
+    return Math.max(rest, 0);
   }
 
   get due(): number {
