@@ -129,9 +129,12 @@ describe('the allowed hours', () => {
     [{ systemdate: '2024-05-01' }, '', false, '2024-05-01T23:29'],
     [{ systemdate: '2024-05-01' }, '', true, '2024-05-01T23:31'],
     [{ systemdate: '2024-05-01 09:00:00' }, AFTER_HOURS, true, '2024-05-03T08:00'],
-  ] as const)('with %j for "%s" are over: %s', (changes, operation, over, clock = '2024-05-01T02:30') => {
-    expect(isPastDayCloseHours({ ...general, ...changes }, operation, new Date(clock))).toBe(over);
-  });
+  ] as const)(
+    'with %j for "%s" are over: %s',
+    (changes, operation, over, clock: string = '2024-05-01T02:30') => {
+      expect(isPastDayCloseHours({ ...general, ...changes }, operation, new Date(clock))).toBe(over);
+    },
+  );
 });
 
 it.each([
