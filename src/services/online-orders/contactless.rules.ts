@@ -27,6 +27,18 @@ export interface ContactlessQueueRow {
 export const idText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
+/** Anybody who reaches the relay can claim that orders are paid, and name as many as he likes. */
+const MOST_CLAIMS = 1000;
+const LONGEST_ID = 200;
+
+/** Keeps the latest claims; a claim without an id is none. */
+export function noteClaim(claims: Set<string>, id: string): void {
+  if (!id || id.length > LONGEST_ID) return;
+  claims.add(id);
+  const [oldest] = claims;
+  if (claims.size > MOST_CLAIMS) claims.delete(oldest);
+}
+
 /** For `JSON.parse`: a member called "toString" would make each conversion to text or number throw. */
 const withoutMethods = (name: string, value: unknown) => (name in Object.prototype ? undefined : value);
 

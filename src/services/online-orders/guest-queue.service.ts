@@ -7,7 +7,7 @@ import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { isSettled } from '../../order/engine/is-settled.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ContactlessOrderService } from './contactless-order.service.ts';
-import { entriesOf, idText } from './contactless.rules.ts';
+import { entriesOf, idText, noteClaim } from './contactless.rules.ts';
 
 /** At the least between two readings that the relay asks for: anybody may ring there, and without end. */
 const REST_MS = 1000;
@@ -58,7 +58,7 @@ export class GuestQueue {
   /** Somebody says that an order has come, gone or been paid. Only what comes of it makes the screen look at itself. */
   ring(paidId?: unknown): void {
     const claim = idText(paidId);
-    if (claim && !this.paid.has(claim)) this.claims.add(claim);
+    if (!this.paid.has(claim)) noteClaim(this.claims, claim);
     this.looks = LOOKS;
     if (!this.rest) this.zone.run(() => this.look());
   }

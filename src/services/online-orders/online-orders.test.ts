@@ -3,7 +3,7 @@ import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../order/engine/order-totals.ts';
 import { orderOf, testMaster } from '../../order/engine/testing/master.fixture.ts';
-import { deviceName, readEntry, withAddedLines } from './contactless.rules.ts';
+import { deviceName, noteClaim, readEntry, withAddedLines } from './contactless.rules.ts';
 import { hubFormOf } from './engine/hub-form.ts';
 import type { HubItem, PenaltyBand } from './hub-order.ts';
 import { penaltyAt, stockEntries, timingsProblem } from './hub.rules.ts';
@@ -95,4 +95,12 @@ it("reads a blocked phone's name", () => {
     '',
     '',
   ]);
+});
+
+it('strangers who name paid orders without end fill no memory, and push out no claim that comes after theirs', () => {
+  const claims = new Set<string>();
+  for (let n = 0; n < 20_000; n++) noteClaim(claims, `${n}`.padEnd(n % 2 ? 100_000 : 200));
+  noteClaim(claims, '4711');
+  expect([...claims].join('').length).toBeLessThan(250_000);
+  expect(claims).toContain('4711');
 });
