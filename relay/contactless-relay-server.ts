@@ -38,8 +38,8 @@ export interface RelayOptions {
   admits?: Admits;
 }
 
-/** `data` are those of the registration. */
-export type Admits = (data: Message['data']) => Promise<boolean>;
+/** `data` are those of the registration. Once its client is gone, nobody needs the answer. */
+export type Admits = (data: Message['data'], isThere?: () => boolean) => Promise<boolean>;
 
 interface Client {
   socket: WebSocket;
@@ -163,7 +163,8 @@ export class ContactlessRelayServer {
     const others = this.byKey.get(keyOf(group, id)) ?? new Set();
     this.byKey.set(keyOf(group, id), others.add(client));
     if (group !== 'veltra' || !this.admits) return;
-    client.verdict = this.judge(client, this.admits(data));
+    const isThere = () => client.socket.readyState === WebSocket.OPEN;
+    client.verdict = this.judge(client, this.admits(data, isThere));
   }
 
   /** Who isn't a terminal is cut off, so that a real one notices, and tries again. */
