@@ -35,6 +35,7 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   // A part payment whose dialog was cut off.
   [/(Cash|Card|Harbour Law) [\d.]+(,|:)/, 'OK'],
   ['Changed since the ticket was printed', 'OK'],
+  ['Give this back in cash', 'OK'],
   ['Nothing is due', 'Yes'],
   ['Pay with dishes on hold?', 'Pay'],
   ['voided or paid elsewhere', 'OK'],

@@ -1,17 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
-import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
-import { text } from '../../core/texts/text.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import type { VoidReply } from '../api/order-api.service.ts';
-import { round4 } from '../engine/amounts.ts';
-import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { takenIn, withSign } from '../engine/settlement/exchange.ts';
-import { kindOf } from '../engine/settlement/tenders.ts';
 import { GuestChannel, OrderPrinter } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
+import { CashBack } from './cash-back.ts';
 import { FollowUps } from './follow-ups.ts';
 import { orderTotals } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
@@ -20,12 +15,12 @@ import { stillMade, voidTicketOf } from './void.rules.ts';
 /** What follows once the back office has voided orders. */
 @Injectable({ providedIn: 'root' })
 export class AfterVoid {
-  private readonly storage = inject(StorageService);
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly guestChannel = inject(GuestChannel);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly followUps = inject(FollowUps);
+  private readonly cashBack = inject(CashBack);
   private readonly failures = new Failures('ORDEROPERATION');
 
   /** `orders` are as they stood before the void. */
@@ -37,7 +32,7 @@ export class AfterVoid {
     this.followUps.updateMenuItemStock(reply.stockitem);
     this.followUps.announceTables(orders);
     this.outsideBooks.afterVoiding(orders).catch(this.failures.log);
-    this.tellOfCash(orders);
+    this.cashBack.afterVoid(orders);
     for (const guest of reply.contactless ?? []) {
       const own = orders.find(({ guestdata }) =>
         sameId(guestdata.contactless?.cldorderqueueunkid, guest.cldorderqueueunkid),
@@ -61,20 +56,6 @@ export class AfterVoid {
     for (const notice of notices) this.print(notice.orderdata);
     await this.followUps.removeLocalOrders(folios).catch(this.failures.log);
     this.guestNotificationService.sendNotification(notices, 'ONVOIDORDER');
-  }
-
-  /** The drawer's count expects it gone. Cards and rooms have been paid back by now. */
-  private tellOfCash(orders: OrderRecord[]): void {
-    const currencies = Object.values(this.storage.read('APP_currency') ?? {});
-    const paid = orders.flatMap(({ guestdata, paymentdata }) => {
-      const cash = paymentdata.filter((payment) => isLive(payment) && kindOf(payment) === 'CASH');
-      const sums = currencies.flatMap((currency) => {
-        const sum = round4(cash.reduce((total, payment) => total + takenIn(currency, payment), 0));
-        return sum > 0 ? withSign(sum, currency) : [];
-      });
-      return sums.length ? `${guestdata.display_order_no}: ${sums.join(' + ')}` : [];
-    });
-    if (paid.length) this.failures.tell(text('order.lbl_give_cash_back'), paid.join(', '));
   }
 
   private print(ticket: OrderRecord): void {

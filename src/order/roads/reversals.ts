@@ -4,7 +4,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { unlessLeft } from '../../platform/page-left.ts';
 
-export type Reversal = 'refund' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
+export type Reversal = 'refund' | 'cashback' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
 /** The postings that are remembered with them: they go out before their order, which may then be refused. */
 type Remembered = Reversal | 'roomcharge' | 'accountcharge' | 'accountpayment';
 

@@ -129,6 +129,26 @@ describe('saving online', () => {
     await till.save(till.pay(await till.take()));
   });
 
+  it('opens the drawer for voided cash and names it, less what was paid in cash instead, once', async () => {
+    const till = await Till.open();
+    const voidPayment = (order: OrderRecord) => {
+      const voided = { void: VoidKind.voidItem, updated: -1, currentvoidpayment: true } as const;
+      Object.assign(order.paymentdata.at(-1)!, voided);
+      return order;
+    };
+    const paid = await till.save(till.pay(await till.take()));
+    const { amount } = paid.paymentdata[0];
+    const partly = await till.save(till.pay(voidPayment(paid), 'CASH', { amount: 1 }));
+    await answer(`$ ${(Number(amount) - 1).toFixed(2)}`, 'OK');
+
+    till.printed.length = 0;
+    till.setOnline(false);
+    const open = await till.save(voidPayment(partly));
+    await answer('$ 1.00', 'OK');
+    await till.save(till.pay(till.addLine(open), 'CARD'));
+    expect(till.printed).toEqual(['drawer']);
+  });
+
   it('sends the bar controller only what is new since the last save', async () => {
     const till = await Till.open();
     till.storage.add('APP_terminalMapping', [{ devicetype: 'BARCONTROLLER', deviceip: 'localhost:9' }]);

@@ -18,6 +18,7 @@ import type { OrderRecord } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
 import { isTakenHere } from '../engine/payment-facts.ts';
 import { Failures } from '../../ui/failures.ts';
+import { CashBack } from './cash-back.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { EarlierSaves } from './earlier-saves.ts';
 import { FollowUps } from './follow-ups.ts';
@@ -50,6 +51,7 @@ export class SaveRoad {
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly accountPostings = inject(AccountPostings);
   private readonly followUps = inject(FollowUps);
+  private readonly cashBack = inject(CashBack);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -191,6 +193,7 @@ export class SaveRoad {
 
     this.failures.onlyLog(
       () => this.followUps.openCashDrawer(taken),
+      () => this.cashBack.afterSave(sent),
       () => this.followUps.sendToBarController(sent),
       () => this.followUps.announceTables([sent]),
       () => sent.ispmsactive && this.accountPostings.reportReceipt(taken.find(isLive), saved.guestdata),
@@ -226,6 +229,7 @@ export class SaveRoad {
         .guestEventsOf(order)
         .map((event) => () => this.guestNotificationService.keepNotification(order, event)),
       () => this.followUps.openCashDrawer(order.paymentdata.filter(isTakenHere)),
+      () => this.cashBack.afterSave(order),
     );
     return { status: 'success', foliounkid: '', data: { ...saved, edition: saved.draft, draft: undefined } };
   }

@@ -188,6 +188,7 @@ describe('card refunds', () => {
     expect(await voidOrders(till, [twoCards, cash])).toEqual({ result: true });
     // From the drawer's own notes, or it would miss dollars and have rupees left.
     await answer(' + ₹ 80.00', 'OK');
+    expect(till.printed.filter((what) => what === 'drawer')).toHaveLength(2);
     await answer('error from Payment Gateway', 'OK');
     expect([await stateOf(twoCards), await stateOf(cash)]).toEqual(['settled', 'voided']);
     expect(fiscalVoids).toEqual([cash.guestdata.foliounkid]);

@@ -68,6 +68,7 @@ export class SaveQuestions {
     if (back <= 0) return;
     const hint = isOn(this.common.getUserSetting().shiftEnable) ? text('order.lbl_enter_pay_out') : '';
     const message = `<b>${this.common.toFixDecimal(back)}</b><br>${hint}`;
+    this.orderOp.openCashDrawer(cash);
     void this.zqAlert.showAlertMessage(text('order.lbl_give_cash_back'), message);
   }
 
