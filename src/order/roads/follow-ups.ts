@@ -120,11 +120,12 @@ export class FollowUps {
 
   /**
    * Every order that has changed at the back office passes here: this terminal's lists and locks hear of it, and
-   * the other terminals' floors. One that has moved is given twice, at its old place and at its new one.
+   * the other terminals, also of one without a table. One that has moved is given twice, at its old place and at its
+   * new one.
    */
   announceTables(orders: readonly OrderRecord[]): void {
     this.eventListener.publish('order:stored', orders);
-    const tables = new Set(orders.flatMap(({ guestdata }) => guestdata.tableunkid || []));
+    const tables = new Set(orders.flatMap(({ guestdata }) => guestdata.tableunkid || ''));
     for (const tableunkid of tables) this.publishDineInRefereshList(tableunkid);
   }
 

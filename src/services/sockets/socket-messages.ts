@@ -49,6 +49,8 @@ declare module '../../core/event-bus.ts' {
     /** A manager wants to end this user's shift, or has ended it. */
     'shift:end-wanted': undefined;
     'socket:disconnected': undefined;
+    /** Another terminal has changed saved orders of this outlet. */
+    'socket:ordersChanged': undefined;
     /** Somebody has signed in or out: `SocketService.userlist` is new. */
     refreshShiftList: undefined;
     /** The gateway's page has been closed already. */

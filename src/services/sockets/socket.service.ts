@@ -248,8 +248,10 @@ export class SocketService implements OutletChannel {
           void this.presence.send('pong', this.common.getUserID());
       },
       itemFreezeUnfreeze: (data: unknown) => this.Emiiter$.next({ event: 'itemFreezeUnfreeze', data }),
-      DineInRefreshList: (data: DineInRefresh) =>
-        this.EmiiterDineIn$.next({ event: 'DineInRefreshList', data }),
+      DineInRefreshList: (data: DineInRefresh) => {
+        this.EmiiterDineIn$.next({ event: 'DineInRefreshList', data });
+        if (isOwnOutlet(data.outletUnkID)) this.eventListener.publish('socket:ordersChanged');
+      },
       itemMenustock: ({ outletunkid, data }: { outletunkid: Id; data: MenuStock[] }) => {
         if (isOwnOutlet(outletunkid) && Array.isArray(data)) this.storage.add('APP_stockitem', data);
       },

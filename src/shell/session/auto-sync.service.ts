@@ -21,6 +21,7 @@ const DAY_CLOSED =
 
 /**
  * Synchronises every few minutes, and notices on the way when the day was closed on another terminal.
+ * What a colleague has changed is fetched at once: the line may go the next moment, and this terminal's list shows it.
  * Orders that wait although the back office answers (a save without an answer, a run that failed) go up sooner.
  */
 @Injectable({ providedIn: 'root' })
@@ -41,14 +42,16 @@ export class AutoSyncService {
   private timer?: number;
   private period = syncMinutes(null) * 60_000;
   private retry?: number;
+  private fetch?: number;
 
-  /** Milliseconds. `retry` doubles with every try that leaves orders waiting. */
-  readonly timing = { firstTick: 4500, firstRetry: 2000, retry: 2000 };
+  /** Milliseconds. `retry` doubles with every try that leaves orders waiting; `fetch` gathers changes. */
+  readonly timing = { firstTick: 4500, firstRetry: 2000, retry: 2000, fetch: 500 };
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
       clearTimeout(this.timer);
       clearTimeout(this.retry);
+      clearTimeout(this.fetch);
     });
   }
 
@@ -60,6 +63,8 @@ export class AutoSyncService {
     };
     this.eventListener.subscribe('app:databaseOperation', sendSoon);
     this.eventListener.subscribe('app:callFromSyncService', sendSoon);
+    this.eventListener.subscribe('socket:connected', () => this.fetchSoon());
+    this.eventListener.subscribe('socket:ordersChanged', () => this.fetchSoon());
     const tell = (caption: TextKey) => (orders: string[]) =>
       void this.zqAlert.showAlertMessage('Warning', `${text(caption)} ${orders.map(escapeHtml).join('; ')}`);
     this.eventListener.subscribe('app:ordersLost', tell('common.lbl_orders_lost'));
@@ -102,6 +107,16 @@ export class AutoSyncService {
     if (!orderCount || !this.mayWork || this.syncService.getSyncingStatus()) return;
     this.timing.retry = Math.min(2 * this.timing.retry, this.period);
     this.syncService.startSyncProcess('autoSync');
+  }
+
+  /** A run that is going on may have asked for the list before the change. */
+  private fetchSoon(): void {
+    this.fetch ??= window.setTimeout(() => {
+      this.fetch = undefined;
+      if (!this.mayWork) return;
+      if (this.syncService.getSyncingStatus()) this.fetchSoon();
+      else this.syncService.startSyncProcess('autoSync');
+    }, this.timing.fetch);
   }
 
   private get mayWork(): boolean {

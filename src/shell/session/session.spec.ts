@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
+import { AppEnvironment } from '../../core/app-environment.ts';
+import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -9,6 +11,7 @@ import { OrderPrinter } from '../../order/ports.ts';
 import type { ShellBridge } from '../../platform/native-bridges.ts';
 import { SocketService } from '../../services/sockets/socket.service.ts';
 import { demo } from '../../testing/back-office.ts';
+import { otherTerminal } from '../../testing/other-terminal.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { button, pause } from '../../testing/dialog-gestures.ts';
 import { Till } from '../../testing/till.ts';
@@ -161,6 +164,19 @@ it('orders that the back office refused go up as soon as it takes them', async (
   Object.assign(autoSync.timing, { firstTick: 0, retry: 50 });
   autoSync.startSyncService();
   await expect.poll(() => till.database.countWaitingOrders(), { timeout: 10_000 }).toBe(0);
+});
+
+it("a colleague's order is on the device as soon as he has saved it", async () => {
+  const till = await Till.open('cashier');
+  await TestBed.inject(SocketService).connect();
+  TestBed.inject(AutoSyncService).startSyncService();
+  const { guestdata } = await till.save(await till.take());
+  await till.database.truncateOrder();
+
+  const colleague = await otherTerminal(AppEnvironment.urls.daycloseNotificationSocket);
+  colleague.emit('adduser', { id: '1', room: `company_${new Common().getCompanyunkid()}` });
+  colleague.emit('DineInRefreshList', { outletUnkID: guestdata.outletunkid });
+  await expect.poll(() => till.database.recallOrder(guestdata.guestunkid), { timeout: 4000 }).toHaveLength(1);
 });
 
 it('the day-close reminder, once ignored, only asks to confirm the date', async () => {

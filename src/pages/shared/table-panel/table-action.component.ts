@@ -9,6 +9,7 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Observable } from 'rxjs';
 import { Common } from '../../../core/common.ts';
+import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe } from '../../../core/pipes/decimal.pipes.ts';
 import { Privilege } from '../../../core/privileges.ts';
 import { sameId } from '../../../core/records/values.ts';
@@ -16,6 +17,7 @@ import { TextPipe } from '../../../core/texts/text.ts';
 import { ReceiptType } from '../../../order/engine/order-record.ts';
 import { orderTotals } from '../../../order/roads/order-arithmetic.ts';
 import { TenderChecks } from '../../../order/roads/tender-checks.ts';
+import { dueOf } from '../../../services/dine-in/table-orders.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../../ui/modal/dialog.ts';
@@ -36,6 +38,8 @@ interface ShownCard {
   order?: CardOrder & Required<Pick<CardOrder, 'metadata'>>;
   canEdit: boolean;
   selected: boolean;
+  /** What was due at the back office when it was last heard, where this device holds an older copy. */
+  lastDue?: number;
 }
 
 /** The running orders of one table or room, and what can be done with the ticked ones. */
@@ -67,6 +71,7 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
   private readonly tenderChecks = inject(TenderChecks);
   private readonly destroyRef = inject(DestroyRef);
   private readonly common = new Common();
+  protected readonly internetService = inject(NetworkStatusService);
   private isActing = false;
 
   protected readonly users = this.common.storage.read('APP_user') ?? {};
@@ -156,9 +161,14 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
     const canEdit =
       this.common.hasPrivilege(Privilege.seeAllOrders) ||
       sameId(order.guestdata.userunkid, this.common.getUserID());
-    const { finalTotal } = orderTotals.calculateOrderAmount(order);
+    const { finalTotal, baldue } = orderTotals.calculateOrderAmount(order);
+    const isOld =
+      !this.internetService.online &&
+      Math.abs(dueOf(card) - baldue) >= 10 ** -this.common.getCurDigitsAfterDecimal();
     const expanded = canEdit && (before?.order?.metadata.expanded ?? true);
     const metadata = { finalTotal, canEdit, expanded, isContactless: false };
-    return { key, card, canEdit, selected: canEdit && !!before?.selected, order: { ...order, metadata } };
+    const selected = canEdit && !!before?.selected;
+    const lastDue = isOld ? dueOf(card) : undefined;
+    return { key, card, canEdit, selected, lastDue, order: { ...order, metadata } };
   }
 }
