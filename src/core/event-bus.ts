@@ -41,8 +41,10 @@ export interface AppEvents {
   'app:databaseOperation': DatabaseOperation;
   /** The numbers and tables of orders that waited on the device when its data was cleared. */
   'app:ordersLost': string[];
-  /** Orders that were closed elsewhere before this device's changes went up: number, table and what was added here. */
+  /** Orders of which all or a dish was closed elsewhere before this device's changes went up, and what was added here. */
   'app:ordersClosedElsewhere': string[];
+  /** Orders that were paid here, and what is due on them now: others had added to them. */
+  'app:ordersGrownElsewhere': string[];
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];
   /** An order with those of its dishes, and as many, that a merge has fired or voided without a word to the kitchen. */

@@ -1,13 +1,30 @@
 import { round4, toDecimals } from '../../order/engine/amounts.ts';
-import { isLive } from '../../order/engine/line-facts.ts';
+import { isHeld } from '../../order/engine/kitchen.ts';
+import { isLive, isVoided } from '../../order/engine/line-facts.ts';
 import type { OrderRecord, StoredPart } from '../../order/engine/order-record.ts';
 
-/** The dishes and payments that the device's copy holds beyond the back office's, as text. */
+const storedOf = <P extends StoredPart>(parts: P[], { foliodetailunkid: id }: P) =>
+  parts.find(({ foliodetailunkid }) => id && id === foliodetailunkid);
+
+/** Of the device's copy only the dishes that others have voided, or moved to another order. */
+export const takenOff = (own: OrderRecord, merged: OrderRecord): OrderRecord => ({
+  ...own,
+  paymentdata: [],
+  orderdata: own.orderdata.filter((line) => {
+    const theirs = storedOf(merged.orderdata, line);
+    return !!theirs && isVoided(theirs);
+  }),
+});
+
+/**
+ * The dishes and payments that the device's copy holds beyond the back office's, as text. The kitchen makes all of a
+ * dish that was held there and fired here.
+ */
 export function addedHere(own: OrderRecord, stored: OrderRecord, digits: number): string {
-  const storedOf = <P extends StoredPart>(parts: P[], { foliodetailunkid: id }: P) =>
-    parts.find(({ foliodetailunkid }) => id && id === foliodetailunkid);
   const dishes = own.orderdata.filter(isLive).flatMap((line) => {
-    const added = round4(line.quantity - (storedOf(stored.orderdata, line)?.quantity ?? 0));
+    const theirs = storedOf(stored.orderdata, line);
+    const isKnown = !!theirs && (isHeld(line) || !isHeld(theirs));
+    const added = round4(line.quantity - (isKnown ? theirs.quantity : 0));
     return added > 0 ? `${added} ${line.product_name}` : [];
   });
   const payments = own.paymentdata

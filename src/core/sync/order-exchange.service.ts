@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
-import { isOn } from '../../order/engine/amounts.ts';
-import { isClosed, isOverpaid, isSettled } from '../../order/engine/is-settled.ts';
+import { isOn, toDecimals } from '../../order/engine/amounts.ts';
+import { findOrderTotal } from '../../order/engine/find-order-total.ts';
+import { isClosed, isOverpaid, isSettled, nothingDue } from '../../order/engine/is-settled.ts';
 import { unheardOf } from '../../order/engine/kitchen.ts';
 import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -18,7 +19,7 @@ import { DateFormatService } from '../dates/date-format.service.ts';
 import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
-import { addedHere } from './added-here.ts';
+import { addedHere, takenOff } from './added-here.ts';
 import { tellsTaxOffice } from './fiscal-vouchers.ts';
 import { OrderBooks } from './order-books.ts';
 import { acceptedAs, beingPushed, comparedWith, hasArrived, mayFireOthers, withHeard } from './push-notes.ts';
@@ -66,8 +67,8 @@ export class OrderExchangeService {
   private readonly formatDate = new DateFormatService();
   /** By client key, the notes of pushes that the storage had no room for. */
   private readonly unnoted = new Map<string, OrderRecord['pushed']>();
-  /** By `foliounkid`, orders that were closed elsewhere, as they were before this device's changes went up. */
-  private readonly closed = new Map<string | undefined, OrderRecord>();
+  /** By `foliounkid`, orders as others had left them before this device's changes went up. */
+  private readonly before = new Map<string | undefined, OrderRecord>();
 
   /** Tells whether the local orders changed; rejects unless every waiting order went up. */
   async exchange(signal: AbortSignal): Promise<boolean> {
@@ -110,7 +111,9 @@ export class OrderExchangeService {
     const copies = await this.storedCopies.of(asked, signal);
     const compared = (order: OrderRecord) => {
       const copy = copies[keys.indexOf(keyOf(order))];
-      return withHeard(comparedWith(order, copy), copy, order.pushed);
+      const local = comparedWith(order, copy);
+      if (copy && !hasArrived(local)) this.before.set(copy.guestdata.foliounkid, copy);
+      return withHeard(local, copy, order.pushed);
     };
     const isStored = !keys.some((key) => this.unnoted.has(key)) && (await this.amend(keys, compared));
     return isStored ? this.databaseService.getAllOrders() : orders.map(compared);
@@ -194,7 +197,7 @@ export class OrderExchangeService {
           ordersIn(message.data).map((copy, i) => ({ key: message.localKeys[i], copy })),
         );
       case 'ordersClosed':
-        for (const copy of ordersIn(message.data)) this.closed.set(copy.guestdata.foliounkid, copy);
+        for (const copy of ordersIn(message.data)) this.before.set(copy.guestdata.foliounkid, copy);
         break;
       case 'ordersAccepted':
         await this.amend(Object.keys(message.data), (order) => acceptedAs(order, message.data[keyOf(order)]));
@@ -219,24 +222,33 @@ export class OrderExchangeService {
     // An order that changed meanwhile comes round again, so it gets its voucher and its messages then.
     const done = await this.reconcile(run, changes);
     void this.tellOthers(run, done);
-    this.tellClosedElsewhere(run, done, digits);
+    this.tellBillsToCheck(run, done, digits);
     this.tellKitchen(run, done);
     await this.processNotification(run.notifications, done).catch((error) => this.log(error));
   }
 
-  /** What was added to them here is on no running order, or somebody has paid twice. */
-  private tellClosedElsewhere({ orders }: Run, updates: Update[], digits: number): void {
-    const closed = updates.flatMap(({ key, copy }) => {
+  /**
+   * What was added here to an order or a dish that others have closed is on no running order, or somebody has paid
+   * twice. An order that was paid here may have grown elsewhere, so that the guest has paid too little.
+   */
+  private tellBillsToCheck({ orders }: Run, updates: Update[], digits: number): void {
+    const closed: string[] = [];
+    const unpaid: string[] = [];
+    for (const { key, copy } of updates) {
       const { foliounkid, isvoid, display_order_no, table_name } = copy.guestdata;
-      const before = this.closed.get(foliounkid) ?? copy;
-      this.closed.delete(foliounkid);
+      const before = this.before.get(foliounkid) ?? copy;
+      this.before.delete(foliounkid);
       const own = orders.get(key);
-      if (!own || !isWaiting(own)) return [];
-      if (!isvoid && (!isOverpaid(copy, digits) || isOverpaid(own, digits))) return [];
+      if (!own || !isWaiting(own)) continue;
       const name = `#${display_order_no}${table_name ? ` (${table_name})` : ''}`;
-      return [name, addedHere(own, before, digits)].filter(Boolean).join(': ');
-    });
+      const isClosedElsewhere = isvoid || (isOverpaid(copy, digits) && !isOverpaid(own, digits));
+      const added = addedHere(isClosedElsewhere ? own : takenOff(own, copy), before, digits);
+      if (isClosedElsewhere || added) closed.push([name, added].filter(Boolean).join(': '));
+      if (!isvoid && isSettled(own, digits) && !nothingDue(copy, digits))
+        unpaid.push(`${name}: ${toDecimals(findOrderTotal(structuredClone(copy)).baldue, digits)}`);
+    }
     if (closed.length) this.eventListener.publish('app:ordersClosedElsewhere', closed);
+    if (unpaid.length) this.eventListener.publish('app:ordersGrownElsewhere', unpaid);
   }
 
   private tellKitchen({ orders }: Run, updates: Update[]): void {

@@ -223,8 +223,27 @@ describe('waiting orders', () => {
   });
 });
 
+type Change = Partial<OrderItemLine>;
+
+/** By another terminal; gives the order as it is then. */
+async function saveElsewhere(order: OrderRecord): Promise<OrderRecord> {
+  const office = TestBed.inject(OrderApiService);
+  const { foliounkid = '', guestunkid } = order.guestdata;
+  const here = storage.read('appSetting');
+  storage.add('appSetting', { ...here!, appdeviceunkid: 'another' });
+  expect(await office.syncOrder({ [guestunkid]: order })).toMatchObject({ status: 'success' });
+  storage.add('appSetting', here!);
+  return office.getOrderData(foliounkid);
+}
+
+function changed(order: OrderRecord, change: Change): OrderRecord {
+  const copy = structuredClone(remarked(order, ''));
+  Object.assign(copy.orderdata[0], change, { updated: 1 });
+  return copy;
+}
+
 const ONE_MORE = { difference: 1 };
-it.each<[string, ...Partial<OrderItemLine>[]]>([
+it.each<[string, ...Change[]]>([
   ['ordered more of it, and another terminal has fired it', { quantity: 3 }, { hold: 0 }, ONE_MORE],
   ['fired it, and another terminal has ordered more of it', { hold: 0 }, { quantity: 3 }, ONE_MORE],
   [
@@ -244,20 +263,6 @@ it.each<[string, ...Partial<OrderItemLine>[]]>([
 ])('has the kitchen hear the rest of a held dish when this terminal has %s', async (_, own, theirs, news) => {
   const unheard = vi.fn();
   TestBed.inject(EventBus).subscribe('app:dishesUnheard', unheard);
-  const office = TestBed.inject(OrderApiService);
-  const { foliounkid = '', guestunkid } = running.guestdata;
-  const saveElsewhere = async (order: OrderRecord) => {
-    const here = storage.read('appSetting');
-    storage.add('appSetting', { ...here!, appdeviceunkid: 'another' });
-    expect(await office.syncOrder({ [guestunkid]: order })).toMatchObject({ status: 'success' });
-    storage.add('appSetting', here!);
-    return office.getOrderData(foliounkid);
-  };
-  const changed = (order: OrderRecord, change: Partial<OrderItemLine>) => {
-    const copy = structuredClone(remarked(order, ''));
-    Object.assign(copy.orderdata[0], change, { updated: 1 });
-    return copy;
-  };
   const held = await saveElsewhere(changed(running, { quantity: 2, hold: 1 }));
   await saveElsewhere(changed(held, theirs));
   await store(changed(held, own));
@@ -268,6 +273,35 @@ it.each<[string, ...Partial<OrderItemLine>[]]>([
   await demo('faults', undefined, 'DELETE');
   expect([await sync(), await sync()]).toEqual(['completed', 'no-records-to-sync']);
   expect(unheard.mock.calls).toMatchObject([[{ orderdata: [news] }]]);
+});
+
+it.each<[string, Change, Change, Change, string]>([
+  ['one more of a dish', { hold: 0 }, { quantity: 3 }, { void: 1 }, '1 '],
+  ['a dish that was held', { hold: 1 }, { hold: 0 }, { void: 1 }, '2 '],
+  ['nothing that stands on the order', { hold: 0 }, { quantity: 3 }, { quantity: 4 }, ''],
+])(
+  'names %s, ordered here in vain, as another terminal has voided it',
+  async (_, first, own, theirs, lost) => {
+    const told = vi.fn();
+    TestBed.inject(EventBus).subscribe('app:ordersClosedElsewhere', told);
+    const saved = await saveElsewhere(changed(running, { quantity: 2, ...first }));
+    await saveElsewhere(changed(saved, theirs));
+    await store(changed(saved, own));
+    expect(await sync()).toBe('completed');
+    const names = expect.stringMatching(`: ${lost}${saved.orderdata[0].product_name}$`);
+    expect(told.mock.calls).toEqual(lost ? [[[names]]] : []);
+  },
+);
+
+it('says what is due on an order that was paid here, and had grown elsewhere', async () => {
+  const told = vi.fn();
+  TestBed.inject(EventBus).subscribe('app:ordersGrownElsewhere', told);
+  const grown = await saveElsewhere(changed(running, { quantity: running.orderdata[0].quantity + 2 }));
+  await store(paid(remarked(running, 'late'), { paymentmethod: 'Cash' }));
+  await sync();
+  const [before, now] = [running, grown].map((order) => findOrderTotal(structuredClone(order)).baldue);
+  expect(now).toBeGreaterThan(before);
+  expect(told.mock.calls).toEqual([[[expect.stringMatching(`: ${(now - before).toFixed(2)}$`)]]]);
 });
 
 describe('an order that is no longer running', () => {

@@ -69,6 +69,7 @@ export class AutoSyncService {
       void this.zqAlert.showAlertMessage('Warning', `${text(caption)} ${orders.map(escapeHtml).join('; ')}`);
     this.eventListener.subscribe('app:ordersLost', tell('common.lbl_orders_lost'));
     this.eventListener.subscribe('app:ordersClosedElsewhere', tell('common.lbl_orders_closed_elsewhere'));
+    this.eventListener.subscribe('app:ordersGrownElsewhere', tell('common.lbl_orders_grown_elsewhere'));
   }
 
   /** Takes the period of the login that has just happened, and ticks at once. */
