@@ -11,7 +11,7 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { OrderColumnLayout } from '../../core/records/master-data.ts';
-import { isOn, type Numeric, sameId } from '../../core/records/values.ts';
+import { type Numeric, sameId } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { Failures } from '../../ui/failures.ts';
 import { rowsOfDevice } from './device-list.rules.ts';
@@ -109,14 +109,13 @@ export class OrderListService {
   }
 
   /**
-   * Where no day is closed, the orders that run past midnight belong to the next day's list, too: nobody else would
-   * take their money, and not everybody may look at other days.
+   * Orders that run past midnight, or went up after an outage when their day had been closed, belong to the next day's
+   * list, too: nobody else would take their money, and not everybody may look at other days.
    */
   private overNight(filter: OrderListFilter): OrderListFilter[] {
     const today = DateTimeUtil.getWorkingDateTime();
     const isLeftOut = filter.order_status && filter.order_status !== 'running';
-    const closesDays = isOn(this.common.getOutletConfig('general')?.activatedayclose);
-    if (closesDays || isLeftOut || filter.date !== dateText(today)) return [];
+    if (isLeftOut || filter.date !== dateText(today)) return [];
     today.setDate(today.getDate() - 1);
     return [
       { ...filter, date: dateText(today), order_status: 'running', page_no: 1, page_size: MOST_OVER_NIGHT },

@@ -75,12 +75,9 @@ it("lists a stay's order while that waits on the device, and no other stay's", a
   expect([await staysOf('stay 0,stay 1'), await staysOf('stay 2')]).toEqual([['stay 1'], []]);
 });
 
-it.each([
-  ['0', 1],
-  ['1', 0],
-])(
-  'with day close "%s", %i of the night\'s running orders is among the next day\'s',
-  async (activatedayclose, more) => {
+it.each(['0', '1'])(
+  'lists a running order of the day before, with day close "%s"',
+  async (activatedayclose) => {
     const till = await Till.open();
     const { guestdata } = await till.save(await till.take());
     const terminal = till.storage.read('selectedTerminal')!;
@@ -98,8 +95,8 @@ it.each([
     day.setDate(day.getDate() - 1);
     const { foliounkid, guestunkid } = guestdata;
     await demo('table/folio', { where: { foliounkid }, set: { day: dateText(day) } });
-    expect((await listed()).filter((key) => key === guestunkid)).toHaveLength(more);
-    expect(await count()).toBe(all - 1 + more);
+    expect((await listed()).filter((key) => key === guestunkid)).toHaveLength(1);
+    expect(await count()).toBe(all);
   },
 );
 
