@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted } from '../core/api/refusal.ts';
+import { accepted, Refusal } from '../core/api/refusal.ts';
 import { DatabaseService } from '../core/database/database.service.ts';
 import { EventBus } from '../core/event-bus.ts';
 import { NetworkStatusService } from '../core/network/network-status.service.ts';
@@ -10,6 +10,7 @@ import { withLogo } from '../platform/printing/page-markup.ts';
 import { OrderApiService } from '../order/api/order-api.service.ts';
 import { BILL_COUNTERS, type BillKind } from './bill-kind.ts';
 import { num } from '../order/engine/amounts.ts';
+import { SentNotes } from '../order/roads/sent-notes.ts';
 import { Failures } from '../ui/failures.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import { type RenderedJob, textOnScreen } from './engine/routing.ts';
@@ -17,6 +18,14 @@ import { type RenderedJob, textOnScreen } from './engine/routing.ts';
 const CHANNELS: Partial<Record<string, string>> = { SENDVIASMS: 'SMS', SENDVIAEMAIL: 'EMAIL' };
 const FOR_A_PHONE =
   '<style>table {width: 425px !important;}</style><meta name="viewport" content="width=device-width, initial-scale=1.0">';
+
+const COUNT_LASTS_MS = 7 * 24 * 3_600_000;
+
+interface PrintCount {
+  foliounkid: string;
+  kind: BillKind;
+  count: number;
+}
 
 /** Its receipt goes to the guest as a message. */
 export const isMessage = ({ device }: RenderedJob): boolean => !!CHANNELS[device.connectiontype ?? ''];
@@ -31,6 +40,14 @@ export class BillFollowUps {
   private readonly orderApiService = inject(OrderApiService);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly failures = new Failures('PRINTING');
+  /** A paid order has left the device, so that nothing else would bring its count up after an outage. */
+  private readonly counts = new SentNotes<PrintCount>('printCounts', (count) => this.tellCount(count), {
+    lastsMs: COUNT_LASTS_MS,
+  });
+
+  constructor() {
+    void this.counts.settle();
+  }
 
   /** Raises the counter in the order at once. Only the terminal that prints stores it, and nobody waits for that. */
   countPrint({ guestdata }: PrintedOrder, kind: BillKind, printsHere: boolean): number {
@@ -64,8 +81,28 @@ export class BillFollowUps {
     kind: BillKind,
     count: number,
   ): Promise<void> {
-    const tellsBackOffice = !!foliounkid && this.internetService.online;
-    if (tellsBackOffice) accepted(await this.orderApiService.updatePrintCount(foliounkid, kind, count));
-    await this.databaseService.updatePrintCount(key, kind, count, tellsBackOffice);
+    const isTold = !!foliounkid && (await this.countAtBackOffice({ foliounkid, kind, count }));
+    await this.databaseService.updatePrintCount(key, kind, count, isTold);
+  }
+
+  /** False while it hasn't answered; it is told again until it does. */
+  private async countAtBackOffice(count: PrintCount): Promise<boolean> {
+    const id = `${count.foliounkid} ${count.kind}`;
+    await this.counts.begin(id, count);
+    const isTold = this.internetService.online && (await this.tellCount(count).catch(this.failures.log));
+    if (isTold) this.counts.end(id);
+    else this.counts.leave(id);
+    return !!isTold;
+  }
+
+  private async tellCount({ foliounkid, kind, count }: PrintCount): Promise<boolean> {
+    try {
+      accepted(await this.orderApiService.updatePrintCount(foliounkid, kind, count));
+    } catch (failure) {
+      // Asked again, it would say the same.
+      if (!(failure instanceof Refusal)) throw failure;
+      this.failures.log(failure);
+    }
+    return true;
   }
 }

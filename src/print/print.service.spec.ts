@@ -1,12 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
+import { RequestError } from '../core/api/server-reply.ts';
 import { EventBus } from '../core/event-bus.ts';
+import { OrderApiService } from '../order/api/order-api.service.ts';
 import type { OrderRecord } from '../order/engine/order-record.ts';
 import { BluetoothSerial } from '../platform/printing/bluetooth-serial.ts';
 import { SystemPrint } from '../platform/printing/system-print.ts';
 import { backOfficeUrl, demo } from '../testing/back-office.ts';
 import { button, pause } from '../testing/dialog-gestures.ts';
-import { closeTill, requestsTo, Till } from '../testing/till.ts';
+import { closeTill, foliosOf, requestsTo, Till } from '../testing/till.ts';
 import { AlertService } from '../ui/alert/alert.service.ts';
 import { Notices } from '../ui/alert/notices.ts';
 import { ManagerGate } from '../ui/manager/manager-gate.ts';
@@ -267,6 +269,17 @@ it('prints the bill that the switches ask for, and a copy only with the right or
     { countertype: 'GUESTCHECK', counter: 1 },
     { countertype: 'RECEIPT', counter: 1 },
   ]);
+});
+
+it('counts a receipt that was printed as the line died', async () => {
+  attach({ ...BILLS, ...KITCHEN });
+  const paid = await till.save(till.pay(order));
+  const tell = vi.spyOn(TestBed.inject(OrderApiService), 'updatePrintCount');
+  tell.mockRejectedValueOnce(new RequestError(0, 'No answer'));
+  await service.printReceipt(paid);
+  await expect.poll(() => tell).toHaveBeenCalled();
+  TestBed.inject(EventBus).publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
+  await expect.poll(() => foliosOf(paid)).toMatchObject([{ guestdata: { receipt_print_counter: 1 } }]);
 });
 
 describe('what has not come out', () => {

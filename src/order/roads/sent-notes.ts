@@ -26,11 +26,18 @@ declare module '../../core/records/stored-records.ts' {
     hubAnswers: SentNote[];
     owedReceipts: SentNote[];
     unheardOrders: SentNote[];
+    printCounts: SentNote[];
   }
 }
 
 type NoteKey =
-  'givenUpOrders' | 'pendingVoids' | 'guestAnswers' | 'hubAnswers' | 'owedReceipts' | 'unheardOrders';
+  | 'givenUpOrders'
+  | 'pendingVoids'
+  | 'guestAnswers'
+  | 'hubAnswers'
+  | 'owedReceipts'
+  | 'unheardOrders'
+  | 'printCounts';
 
 const RETRY_MS = 10_000;
 /** After so long, no request is still on its way. */

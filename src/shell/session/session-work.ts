@@ -54,7 +54,7 @@ export class SessionWork {
     if (!this.auth.checkForSession()) return;
     const { online } = this.internetService;
     this.outletLogo.load().catch(this.log);
-    if (this.storage.read('printJournal')?.some(({ job }) => job))
+    if (this.storage.read('printJournal')?.some(({ job }) => job) || this.storage.read('printCounts')?.length)
       this.printService()
         .then((service) => service.resume())
         .catch(this.log);
