@@ -200,14 +200,18 @@ export class NetworkStatusService {
       this.eventListener.publish('app:NetworkStatus', { action: 'networkConnected' });
   }
 
-  /** Sends up what was saved offline, and only then offers central numbers again. */
+  /** Sends up what was saved offline, and only then offers central numbers again. One refused order holds up nothing. */
   private synchronise(): void {
+    let isSecondTry = false;
     const startSync = () => this.orderSyncService.startSyncProcess(SYNC_CALLER);
     this.stopAwaitingSync?.();
     this.stopAwaitingSync = this.eventListener.subscribe('app:callFromSyncService', ({ action, value }) => {
       if (value !== SYNC_CALLER) return;
+      if (action === 'error' && !isSecondTry) {
+        isSecondTry = true;
+        return startSync();
+      }
       this.stopAwaitingSync?.();
-      if (action === 'error') return startSync();
       this.centralizeOrder.askConfirmation('online');
       this.tellOnline();
     });

@@ -164,7 +164,12 @@ describe('NetworkStatusService', () => {
 
   it.each([
     ['synchronises and tells the lists', false, 0, ['synchronised', 'online']],
-    ['tries a failed synchronisation once more', false, 9, ['error', 'error']],
+    [
+      'tries a failed synchronisation once more, and tells the lists all the same',
+      false,
+      9,
+      ['error', 'error', 'online'],
+    ],
     ['leaves a blocked device alone', true, 0, []],
   ])('a reconnection %s', async (_, block, failures, expected) => {
     await signIn();
