@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { Privilege } from '../../core/privileges.ts';
 import type { LedgerAccount } from '../../core/records/master-data.ts';
+import { text } from '../../core/texts/text.ts';
 import { isBlank, num, round4 } from '../../order/engine/amounts.ts';
 import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -20,7 +21,7 @@ export class LedgerCredit {
     const day = DateTimeUtil.ledgerDay();
     const balance = await this.failures.attempt(
       () => this.tenderChecks.getCashierDetails(day, day, account.cfaccountunkid),
-      { title: 'Error', fallback: 'Something went wrong!' },
+      { title: 'Error', fallback: text('settlement.lbl_limit_needs_connection') },
     );
     if (balance === undefined) return false;
     const available = round4(num(account.credit_limit) - balance - unsaved);

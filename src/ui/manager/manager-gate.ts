@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { Id } from '../../core/records/values.ts';
+import { text } from '../../core/texts/text.ts';
 import type { ManagerApproval, ManagerOperation } from './manager-check.ts';
 import { unlessDismissed } from '../modal/dialog.ts';
 import { ModalService } from '../modal/modal.service.ts';
@@ -36,7 +37,7 @@ export class ManagerGate {
     operation: ManagerOperation,
   ): Promise<ManagerApproval<Discount>> {
     if (!this.internetService.online) {
-      this.failures.tell('No Permission', "You don't have enough permission to perform this operation.");
+      this.failures.tell('No Permission', text('common.lbl_approval_needs_connection'));
       throw undefined;
     }
     const approval = await unlessDismissed(this.modalCtrl.askManager<Discount>(operation));
