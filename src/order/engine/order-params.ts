@@ -89,10 +89,15 @@ export class OrderParams {
 
   /** Takes the next number from the device's counter; empty where the back office numbers the order. */
   getNextKotNumber(): string {
+    const { platform, centralNumbering } = this.master;
+    return platform === 'web' || isOn(centralNumbering) ? '' : this.ownNumber();
+  }
+
+  /** For an order that the back office could not be asked to number. */
+  ownNumber(): string {
     const { master } = this;
     const { device } = master;
     const counter = Math.trunc(Number(device?.next_counter ?? NaN));
-    if (master.platform === 'web' || isOn(master.centralNumbering)) return '';
     // A device that was never registered has no counter.
     if (!device || Number.isNaN(counter)) return '';
 

@@ -21,15 +21,16 @@ export const isSamePart = (a: Part, b: Part): boolean =>
     ? a.foliodetailunkid === b.foliodetailunkid
     : a.hash_code === b.hash_code && a.productunkid === b.productunkid;
 
-/** A client key alone doesn't tell: two devices can make the same one, of which the later order then gets another. */
+/**
+ * A client key alone doesn't tell: two devices can make the same one, of which the later order then gets another. Nor
+ * does a number: where the back office gives them, a save without an answer gets one here, too.
+ */
 export function isSameOrder(order: OrderRecord, other: OrderRecord): boolean {
   const [a, b] = [order.guestdata, other.guestdata];
   if (a.foliounkid && b.foliounkid) return a.foliounkid === b.foliounkid;
-  const areNumbered = !!a.display_order_no && !!b.display_order_no;
-  if (areNumbered && a.display_order_no !== b.display_order_no) return false;
+  const hasSameNumber = !!a.display_order_no && a.display_order_no === b.display_order_no;
   const hasSameKey = a.guestunkid === b.guestunkid;
-  if (hasSameKey && areNumbered) return true;
-  if (!hasSameKey && !areNumbered) return false;
+  if (hasSameKey === hasSameNumber) return hasSameKey;
   return order.orderdata.some((line) => other.orderdata.some((theirs) => isSamePart(line, theirs)));
 }
 

@@ -234,13 +234,21 @@ describe('without a network', () => {
     ]);
   });
 
-  it.each(['lose-request', 'lose-reply'])(
-    'keeps a save that dies (%s), and doubles nothing',
-    async (kind) => {
+  it.each(['lose-request', 'lose-reply'].flatMap((kind) => ['0', '1'].map((central) => [kind, central])))(
+    'keeps a save that dies (%s), numbers it, with central numbers "%s", and doubles nothing',
+    async (kind, central) => {
       const till = await Till.open();
+      const terminal = {
+        ...till.storage.read('selectedTerminal')!,
+        manageordno: '1',
+        centralizedorderno: '1',
+      };
+      till.storage.add('selectedTerminal', terminal);
+      till.storage.add('manage-centralize-order', central);
       await cutOff(kind);
       const order = await till.save(await till.take());
       expect(order.guestdata.foliounkid).toBeUndefined();
+      expect(order.guestdata.display_order_no).toMatch(/-\d+$/);
       await till.save(till.pay(till.addLine(order)));
 
       await reconnect();

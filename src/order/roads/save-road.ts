@@ -23,7 +23,7 @@ import { DayCloseGate } from './day-close-gate.ts';
 import { EarlierSaves } from './earlier-saves.ts';
 import { FollowUps } from './follow-ups.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
-import { checkTotal } from './order-arithmetic.ts';
+import { checkTotal, orderParams } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
 import { contentOf, markedAsSaved } from './save.rules.ts';
 
@@ -216,6 +216,9 @@ export class SaveRoad {
   }
 
   private async saveOnDevice(order: OrderRecord, unanswered?: unknown): Promise<SaveResult> {
+    // Without a number nobody could call it out.
+    if (!order.guestdata.display_order_no)
+      Object.assign(order.guestdata, { manageordno: '0', display_order_no: orderParams.ownNumber() });
     const saved = { ...markedAsSaved(order), unsynced: true };
     const isStored = await this.databaseService
       .saveOrder(saved.guestdata.guestunkid, saved)
