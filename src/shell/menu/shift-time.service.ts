@@ -17,10 +17,10 @@ export class ShiftTimeService {
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
 
-  /** A shift whose start can't be found out is not over. */
+  /** A shift whose start can't be found out is not over, nor is any while the back office can't end it. */
   async checkShiftend(): Promise<boolean> {
-    if (!isOn(this.common.getUserSetting().shiftEnable)) return false;
-    if (!this.storage.read('shiftData')?.startdbtime && Common.isInternetAccess()) {
+    if (!isOn(this.common.getUserSetting().shiftEnable) || !Common.isInternetAccess()) return false;
+    if (!this.storage.read('shiftData')?.startdbtime) {
       await this.loader.during(() => this.getShiftData()).catch(this.log);
     }
     return isShiftOver(this.storage.read('shiftData') ?? {}, new Date());
