@@ -55,7 +55,7 @@ export function sumOf(parts: Items[]): Items {
 const scaled = (items: Items, keep: (amount: number) => number): Items =>
   Object.fromEntries(Object.entries(items).map(([name, amount = 0]) => [name, keep(amount)]));
 
-const holds = (items: Items, least: Items): boolean =>
+export const holds = (items: Items, least: Items): boolean =>
   Object.entries(least).every(([name, amount = 0]) => (items[name] ?? 0) > amount - TOLERANCE);
 
 const agree = (a: Items, b: Items): boolean => holds(a, b) && holds(b, a);

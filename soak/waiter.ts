@@ -38,7 +38,8 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   ['Give this back in cash', 'OK'],
   ['Nothing is due', 'Yes'],
   ['Pay with dishes on hold?', 'Pay'],
-  ['voided or paid elsewhere', 'OK'],
+  ['merged elsewhere before the changes on this device', 'OK'],
+  ['others had added to them', 'OK'],
   [SERVER_AWAY, 'OK'],
 ];
 
@@ -214,12 +215,13 @@ export class Waiter {
     await expect(this.page.locator('ion-modal, .screen-shield')).toHaveCount(0);
   }
 
-  /** The orders of a table, from the floor and back. */
-  async lookAt(table: string): Promise<Shown[]> {
+  /** The orders of a table, from the floor and back. `seen` looks at the rest of the panel. */
+  async lookAt(table: string, seen?: () => Promise<void>): Promise<Shown[]> {
     const tile = this.page.locator('floor-tiles').getByRole('group', { name: table, exact: true });
     if (!(await tile.innerText()).includes('Running')) return [];
     await tapTable(this.page, table);
     const sheets = await this.readCards();
+    await seen?.();
     await answer(this.page, 'Close');
     await this.onFloor();
     return sheets;

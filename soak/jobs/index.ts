@@ -1,10 +1,19 @@
 import type { Job } from '../job.ts';
 import { lines } from './lines.ts';
 import { orders } from './orders.ts';
+import { outages } from './outages.ts';
 import { outside } from './outside.ts';
 import { payments } from './payments.ts';
 import { regrouping } from './regrouping.ts';
 import { shifts } from './shifts.ts';
 
 /** All that a waiter may do, a file for each subject. */
-export const JOBS: readonly Job[] = [...orders, ...lines, ...payments, ...regrouping, ...shifts, ...outside];
+export const JOBS: readonly Job[] = [
+  ...orders,
+  ...lines,
+  ...payments,
+  ...regrouping,
+  ...shifts,
+  ...outside,
+  ...outages,
+];
