@@ -10,6 +10,7 @@ import { isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import type { GuestEvent } from '../api/guest-notification.service.ts';
+import { round4 } from '../engine/amounts.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { effectsOf } from '../engine/settlement/tenders.ts';
@@ -84,6 +85,17 @@ export class FollowUps {
     this.storage.add('APP_stockitem', stock);
     this.outletChannel.emitEvent('itemMenustock', { data: stock, outletunkid: this.common.getOutletID() });
     if (sold) this.tellSoldMeanwhile(sold);
+  }
+
+  /** For an order that is kept on the device: nobody answers with what is left. */
+  takeOffStock({ orderdata }: OrderRecord): void {
+    if (!this.common.menuitemstockisactive()) return;
+    const outlet = this.common.getOutletID();
+    const stock = this.storage.read('APP_stockitem')?.map((row) => {
+      const taken = sameId(row.outletunkid, outlet) ? unitsTaken(row.productunkid, orderdata) : 0;
+      return taken ? { ...row, product_stock: round4(Number(row.product_stock) - taken) } : row;
+    });
+    if (stock) this.storage.add('APP_stockitem', stock);
   }
 
   /** The stock is looked at when a dish is tapped, and until the save others sell, too. */

@@ -233,6 +233,7 @@ export class SaveRoad {
         .map((event) => () => this.guestNotificationService.keepNotification(order, event)),
       () => this.followUps.openCashDrawer(order.paymentdata.filter(isTakenHere)),
       () => this.cashBack.afterSave(order),
+      () => this.followUps.takeOffStock(order),
     );
     return { status: 'success', foliounkid: '', data: { ...saved, edition: saved.draft, draft: undefined } };
   }

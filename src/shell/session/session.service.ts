@@ -30,6 +30,9 @@ export class SessionService {
   private readonly peripheralService = later(
     async () => (await import('../../services/peripherals/peripheral.service.ts')).PeripheralService,
   );
+  private readonly freshFrontData = later(
+    async () => (await import('../../services/session/fresh-front-data.ts')).FreshFrontData,
+  );
   private readonly followUps = later(async () => (await import('../../order/roads/follow-ups.ts')).FollowUps);
   private readonly cutOffSaves = later(
     async () => (await import('../../order/roads/cut-off-saves.ts')).CutOffSaves,
@@ -38,6 +41,8 @@ export class SessionService {
   private readonly deviceLockService = inject(DeviceLockService);
   private readonly logoutService = inject(LogoutService);
   private readonly common = new Common();
+  /** Orders from an outage have gone up since the menu's stock was read. */
+  private stockIsOld = false;
 
   start(): void {
     const events = this.eventListener;
@@ -58,7 +63,11 @@ export class SessionService {
       );
       print?.waitUntil(decision);
     });
-    events.subscribe('app:ordersSent', async (orders) => (await this.followUps()).announceTables(orders));
+    events.subscribe('app:ordersSent', async (orders) => {
+      this.stockIsOld = this.common.menuitemstockisactive();
+      (await this.followUps()).announceTables(orders);
+    });
+    events.subscribe('app:callFromSyncService', () => this.readStock());
     events.subscribe('app:dishesUnheard', async (order) => (await this.cutOffSaves()).printUnheard(order));
     this.autoSyncService.startSyncService();
   }
@@ -75,6 +84,14 @@ export class SessionService {
 
     await this.firstPaint.passed();
     (await this.sessionWork()).begin();
+  }
+
+  /** The orders of an outage were taken off the menu's stock as they went up, but no answer of theirs brings it. */
+  private async readStock(): Promise<void> {
+    if (!this.stockIsOld) return;
+    this.stockIsOld = false;
+    const front = await (await this.freshFrontData()).fetch();
+    (await this.followUps()).updateMenuItemStock(front?.stockitem);
   }
 
   private setUserProfile(): void {

@@ -20,11 +20,13 @@ import { AppComponent } from '../app.component.ts';
 import { MANAGER_MENU, MenuGroup } from '../menu/menu-entries.ts';
 import { MenuNavigationService } from '../menu/menu-navigation.service.ts';
 import { NoSaleService } from '../menu/no-sale.service.ts';
+import { ShiftTimeService } from '../menu/shift-time.service.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { AutoSyncService } from './auto-sync.service.ts';
 import { DayCloseReminder } from './day-close-reminder.ts';
 import { DesktopDevices } from './desktop-devices.ts';
 import { LogoutService } from './logout.service.ts';
+import { SessionService } from './session.service.ts';
 import { SessionWork } from './session-work.ts';
 
 const storage = new StorageService();
@@ -177,6 +179,35 @@ it("a colleague's order is on the device as soon as he has saved it", async () =
   colleague.emit('adduser', { id: '1', room: `company_${new Common().getCompanyunkid()}` });
   colleague.emit('DineInRefreshList', { outletUnkID: guestdata.outletunkid });
   await expect.poll(() => till.database.recallOrder(guestdata.guestunkid), { timeout: 4000 }).toHaveLength(1);
+});
+
+it('counted dishes are counted without a line, and read again once the orders have gone up', async () => {
+  const till = await Till.open('cashier');
+  TestBed.inject(SessionService).start();
+  const order = await till.take(2);
+  const { productunkid } = order.orderdata[0];
+  const left = () => Number(new Common().getMenuStock(productunkid));
+  till.setOnline(false);
+  await till.save(order);
+  expect(left()).toBe(1);
+
+  // Meanwhile somebody else has sold the last.
+  await demo('table/menu_stock', { where: { productunkid }, set: { product_stock: 2 } });
+  await till.synchronise();
+  await expect.poll(left).toBe(0);
+});
+
+it('no shift is over while nobody could end it', async () => {
+  await signIn('cashier');
+  storage.add('shiftData', {
+    ...storage.read('shiftData'),
+    startdbtime: '2024-01-01 10:00:00',
+    maxshifttime: 8,
+  });
+  const isOver = () => TestBed.inject(ShiftTimeService).checkShiftend();
+  expect(await isOver()).toBe(true);
+  TestBed.inject(NetworkStatusService).updateNoInternetAccess(true);
+  expect(await isOver()).toBe(false);
 });
 
 it('the day-close reminder, once ignored, only asks to confirm the date', async () => {

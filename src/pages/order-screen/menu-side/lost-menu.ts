@@ -3,7 +3,7 @@ import { Common } from '../../../core/common.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { MenuStore } from '../../../order/items/menu-store.ts';
 import { AuthService } from '../../../services/session/auth.service.ts';
-import { FreshFrontData } from './fresh-front-data.ts';
+import { FreshFrontData } from '../../../services/session/fresh-front-data.ts';
 
 /** The configuration database can lose the menu in the middle of a session: emptied, evicted, or cut off in a write. */
 @Injectable({ providedIn: 'root' })

@@ -4,7 +4,7 @@ import { NetworkStatusService } from '../../../core/network/network-status.servi
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { sameId } from '../../../core/records/values.ts';
 import { AuthService } from '../../../services/session/auth.service.ts';
-import { FreshFrontData } from './fresh-front-data.ts';
+import { FreshFrontData } from '../../../services/session/fresh-front-data.ts';
 
 /** The multimode `op` of users who land on a new take-away order. */
 const LANDS_ON_TAKE_AWAY = '2';

@@ -1,10 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import { Common } from '../../../core/common.ts';
-import type { FrontData } from '../../../core/records/session-records.ts';
-import { StorageService } from '../../../core/records/storage.service.ts';
-import { sameId } from '../../../core/records/values.ts';
-import { AuthService } from '../../../services/session/auth.service.ts';
-import { Failures } from '../../../ui/failures.ts';
+import { Common } from '../../core/common.ts';
+import type { FrontData } from '../../core/records/session-records.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { sameId } from '../../core/records/values.ts';
+import { AuthService } from './auth.service.ts';
+import { Failures } from '../../ui/failures.ts';
 
 /** Asks again for the menu and master data that the login brought. */
 @Injectable({ providedIn: 'root' })
