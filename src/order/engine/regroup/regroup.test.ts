@@ -60,6 +60,21 @@ test('saved orders to which two terminals have given one key all stay in the set
   expect(merged.filter(({ guestdata }) => guestdata.updated === ABSORBED)).toHaveLength(2);
 });
 
+it.each<[string, (order: OrderRecord) => SplitMergeTransferSet]>([
+  ['split into halves', (order) => regrouper.splitOrderEqually(order, 2)],
+  ['split by quantity', ({ guestdata, ...parts }) => regrouper.split(orderOf({ guestdata }), [parts, parts])],
+  ['merge', (order) => regrouper.merge(order, [orderWith(line(1))], 0)],
+])('after a %s nobody takes the new orders for the one that was paid and printed before', (_, regroup) => {
+  const order = orderWith(line(2));
+  const printed = { receiptno: '7', receipt_print_counter: 1, guestcheck_print_counter: 2, FISCAL: 'ok' };
+  Object.assign(order.guestdata, printed);
+  for (const { guestdata } of made(regroup(order))) {
+    expect(guestdata).toMatchObject({ receipt_print_counter: 0, guestcheck_print_counter: 0 });
+    expect(guestdata).not.toHaveProperty('receiptno');
+    expect(guestdata).not.toHaveProperty('FISCAL');
+  }
+});
+
 describe('an equal split', () => {
   it('gives each order its own key, its own parts and its share of every amount', () => {
     const order = orderWith(line(10), line(1, { void: 1 }));

@@ -98,11 +98,10 @@ export class Regrouper {
       }
     }
     const orderdata = [...own, ...others].map((line, index) => this.mergedLine(line, index));
-    const { receiptno, ...header } = parent.guestdata;
     const all = [parent, ...children];
     const pax = Math.max(0, ...all.map(({ guestdata }) => num(guestdata.pax)));
     const merged = this.newOrder(
-      { ...header, pax, isvoid: 0, modified_datetime: this.master.now() },
+      { ...parent.guestdata, pax, isvoid: 0, modified_datetime: this.master.now() },
       { orderdata, extrachargedata: [], discountdata: [] },
     );
     return setOf([merged, ...all.map((order) => this.absorbed(order, { isvoid: 1 }))]);
@@ -132,13 +131,18 @@ export class Regrouper {
     return { ...order, guestdata: { ...order.guestdata, ...marks, updated: ABSORBED, modified_datetime } };
   }
 
-  private newOrder({ foliounkid, ...header }: OrderHeader, content: OrderContent): OrderRecord {
+  /** Whatever was printed or told of the old order, this one is another. */
+  private newOrder(
+    { foliounkid, receiptno, FISCAL, ...header }: OrderHeader,
+    content: OrderContent,
+  ): OrderRecord {
     const { time, ...identity } = new OrderParams(this.master).getTimingAndNumberForNewOrder();
     const parts = structuredClone(content);
     for (const line of parts.orderdata) this.renewLine(line);
     for (const charge of parts.extrachargedata) this.renew(charge, ...charge.tax);
     this.renew(...parts.discountdata);
-    return { ...blankOrder({ ...header, ...identity, updated: 0 }), ...parts };
+    const unprinted = { receipt_print_counter: 0, guestcheck_print_counter: 0 };
+    return { ...blankOrder({ ...header, ...identity, ...unprinted, updated: 0 }), ...parts };
   }
 
   private renewLine(line: OrderItemLine): void {
