@@ -13,6 +13,7 @@ import { OrderTotalsCalculator } from '../order-totals.ts';
 import {
   isFixedCharge,
   isFixedDiscount,
+  percentagesOf,
   repricedLine,
   scaledCharge,
   scaledDiscount,
@@ -269,13 +270,20 @@ export class OrderDivision {
       extrachargedata: Extracharge.map(({ part }) => part),
       discountdata: Discount.map(({ part }) => part),
     };
-    const orderTotal = new OrderTotalsCalculator(master).calculateOrderAmount(
-      isSplit
-        ? { ...blankOrder(order.guestdata), ...parts }
-        : { ...structuredClone({ ...order, orderdata: [] }), orderdata: parts.orderdata },
-    );
+    const orderTotal = new OrderTotalsCalculator(master).calculateOrderAmount(this.billOf(split, parts));
     const totalQuantity = round4(items.reduce((sum, { share }) => sum + share.size, 0));
     return { items, Extracharge, Discount, totalQuantity, orderTotal, parts };
+  }
+
+  /** In a transfer, what stays keeps all else that is on the order, and what moves is shown as a new order. */
+  private billOf(split: Split, parts: OrderContent): OrderRecord {
+    const { order, master } = this;
+    const bill = { ...blankOrder(order.guestdata), ...parts };
+    if (this.purpose === 'split') return bill;
+    if (split === this.now.splits[0])
+      return { ...structuredClone({ ...order, orderdata: [] }), orderdata: parts.orderdata };
+    if (split.length) new OrderTotalsCalculator(master).applyAutoExtracharge(bill);
+    return { ...bill, discountdata: percentagesOf(order) };
   }
 }
 

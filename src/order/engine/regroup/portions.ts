@@ -7,6 +7,7 @@ import type {
   ExtraChargeLine,
   OrderDiscountLine,
   OrderItemLine,
+  OrderRecord,
   SoldLine,
   TaxLine,
 } from '../order-record.ts';
@@ -26,6 +27,10 @@ export function settleCap(discount: OrderDiscountLine): OrderDiscountLine {
     ? { ...discount, discount_type: FIXED_AMOUNT, value: num(discount.discountamount) }
     : discount;
 }
+
+/** Copies of the order discounts that every part of the order has, whatever its size. */
+export const percentagesOf = ({ discountdata }: Pick<OrderRecord, 'discountdata'>): OrderDiscountLine[] =>
+  structuredClone(discountdata.filter(isLive).map(settleCap)).filter((one) => !isFixedDiscount(one));
 
 function scaleTaxes(taxes: TaxLine[], part: number, whole: number): void {
   for (const tax of taxes) {

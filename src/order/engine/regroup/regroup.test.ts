@@ -213,6 +213,33 @@ describe('a transfer', () => {
     expect(target.orderdata.map((one) => `${one.difference} of ${one.quantity}`)).toEqual(forKitchen);
   });
 
+  it('takes percentages along to a new order, which costs what the editor says, and no fixed amount', () => {
+    const automaticCharges = { automaticCharges: () => '1', extraCharge: () => chargeOf(5) };
+    const shop = testMaster({ ten: [taxRate('2', 10)] }, automaticCharges);
+    const order = orderWith(line(3));
+    const reward = { ...orderDiscount(50), loyalty: 'x', max_discount: 4, discountamount: 4 };
+    order.discountdata = [orderDiscount(10), orderDiscount(6, { discount_type: '2' }), reward];
+    const division = new OrderDivision(shop, order, 'transfer');
+    division.tick(division.on('left').items[0].share, 2);
+    division.move('left');
+    const moved = division.on('right').parts.orderdata;
+
+    const fresh = orderOf();
+    new OrderTotalsCalculator(shop).applyAutoExtracharge(fresh);
+    const there = (target: OrderRecord) =>
+      (new Regrouper(shop).transfer(order, target, moved) as OrderRecord[]).map((one) => [
+        billed(one),
+        one.discountdata.map(({ value }) => value),
+      ]);
+
+    const staying = [11 - 1 - 6 - 4, [10, 6, 50]];
+    expect(there(fresh)).toEqual([staying, [22 * 1.05 - 2, [10]]]);
+    expect(there(orderWith(line(1)))[1]).toEqual([33, []]);
+    expect(
+      [division.on('left'), division.on('right')].map(({ orderTotal }) => orderTotal.finalTotal),
+    ).toEqual([0, 21.1]);
+  });
+
   it('changes neither order when a line would overflow, or the source no longer has that much', () => {
     const [source, target, voided] = [
       orderWith(line(3)),

@@ -19,6 +19,7 @@ import {
 import { OrderTotalsCalculator } from '../order-totals.ts';
 import {
   dividedLine,
+  percentagesOf,
   repricedLine,
   scaledCharge,
   scaledDiscount,
@@ -107,7 +108,10 @@ export class Regrouper {
     return setOf([merged, ...all.map((order) => this.absorbed(order, { isvoid: 1 }))]);
   }
 
-  /** Voids the quantities of `moved` in the source and orders them in the target: both, or neither. */
+  /**
+   * Voids the quantities of `moved` in the source and orders them in the target: both, or neither. A new target gives
+   * the guests the percentages that they had.
+   */
   transfer(
     from: OrderRecord,
     to: OrderRecord,
@@ -120,6 +124,11 @@ export class Regrouper {
       if (!line || !isLive(line) || line.quantity < quantity) return 'changed';
       if (!this.addToTarget(target, line, quantity)) return 'too many';
       source.orderdata.splice(index, 1, ...this.takenFromSource(line, quantity));
+    }
+    if (!target.guestdata.foliounkid) {
+      const discounts = percentagesOf(source);
+      this.renew(...discounts);
+      target.discountdata.push(...discounts);
     }
     const totals = new OrderTotalsCalculator(this.master);
     for (const order of [source, target]) totals.calculateOrderAmount(order);
