@@ -147,7 +147,8 @@ const payment = (row: Fact): Fact => ({
 export const lines = parts('fact_line', dish);
 export const modifiers = parts('fact_modifier', dish);
 export const dishes = (period: Period): Fact[] => [...lines(period), ...modifiers(period)];
-export const voidedLines = parts('fact_line', dish, 'void <> 0');
+/** Without a reason a dish has only moved to another order. */
+export const voidedLines = parts('fact_line', dish, "void <> 0 AND reason <> ''");
 export const payments = parts('fact_payment', payment);
 export const voidedPayments = parts('fact_payment', payment, `(void <> 0 OR NOT ${SALE})`);
 export const charges = parts('fact_charge', (row) => ({ name: row['chargename'], amount: row['total'] }));

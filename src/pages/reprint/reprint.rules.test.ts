@@ -16,10 +16,14 @@ test.each([
 ])(
   'on the KOT %s, void kind %i, label printer %j: under %s and %s',
   (printon_kot, kind, label, ...blocks) => {
-    const lines = [line({ printon_kot, void: kind, label_deviceunkid: label })];
+    const lines = [line({ printon_kot, void: kind, reason: kind ? '9' : '', label_deviceunkid: label })];
     expect([false, true].map((forLabels) => blocksOf(lines, forLabels).at(0)?.kind)).toEqual(blocks);
   },
 );
+
+test('a dish that has moved to another order is none to be called off', () => {
+  expect(blocksOf([line({ printon_kot: '1', void: 1 })], false)).toEqual([]);
+});
 
 test.each([
   [{ quantity: 3, devideBy: 2 }, '3/2', 3, 1.5],

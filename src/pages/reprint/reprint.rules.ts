@@ -1,4 +1,4 @@
-import { isOn, num } from '../../order/engine/amounts.ts';
+import { isBlank, isOn, num } from '../../order/engine/amounts.ts';
 import { asUntold, fire } from '../../order/engine/kitchen.ts';
 import { divisorOf, isLive, isVoided } from '../../order/engine/line-facts.ts';
 import { type OrderItemLine, VoidKind } from '../../order/engine/order-record.ts';
@@ -17,13 +17,15 @@ type BlockRule = [BlockKind, selectable: boolean, takes: (line: OrderItemLine) =
 const onKot = (line: OrderItemLine) => isOn(line.printon_kot);
 const onLabel = (line: OrderItemLine) => line.label_deviceunkid !== '';
 const isKind = (line: OrderItemLine, kind: VoidKind) => num(line.void) === kind;
+/** What has moved to another order is void here, but without a reason. The kitchen goes on with it. */
+const isCalledOff = (line: OrderItemLine) => isKind(line, VoidKind.voidItem) && !isBlank(line.reason);
 
 const KITCHEN: BlockRule[] = [
   ['active', true, (line) => onKot(line) && !isVoided(line)],
-  ['void', true, (line) => onKot(line) && isKind(line, VoidKind.voidItem)],
+  ['void', true, (line) => onKot(line) && isCalledOff(line)],
   ['wastage', true, (line) => onKot(line) && isKind(line, VoidKind.wastageItem)],
   ['noKot', false, (line) => !onKot(line) && !isVoided(line)],
-  ['voidNoKot', false, (line) => !onKot(line) && isKind(line, VoidKind.voidItem)],
+  ['voidNoKot', false, (line) => !onKot(line) && isCalledOff(line)],
 ];
 const LABEL: BlockRule[] = [
   ['label', true, onLabel],

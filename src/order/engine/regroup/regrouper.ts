@@ -200,13 +200,14 @@ export class Regrouper {
     return true;
   }
 
-  /** The line voided whole, or a voided part followed by the rest. */
+  /** The line voided whole, or a voided part followed by the rest. Without a reason, as only what has moved is. */
   private takenFromSource(line: OrderItemLine, quantity: number): OrderItemLine[] {
     const taken: OrderItemLine = {
       ...repricedLine(this.master, line, quantity),
       void: VoidKind.voidItem,
       voiduserunkid: this.master.userId,
       voidtime: this.master.now(),
+      reason: '',
       addFlag: -1,
     };
     this.itemModel.updateItemFlag(taken);
