@@ -4,7 +4,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { sameId } from '../../order/engine/amounts.ts';
-import { blankOrder, type OrderRecord } from '../../order/engine/order-record.ts';
+import { blankOrder, type OrderHeader, type OrderRecord } from '../../order/engine/order-record.ts';
 import { orderParams, orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -64,13 +64,23 @@ export class TransferTarget {
     });
     const chosen = others.find(({ foliounkid }) => foliounkid === order.id);
     if (!chosen) {
-      const target = blankOrder({ ...orderParams.initOrderParams(OrderTypeCode.DineIn), ...tableOf(table) });
+      const target = blankOrder({
+        ...orderParams.initOrderParams(OrderTypeCode.DineIn),
+        ...tableOf(table),
+        ...this.waiterAt(table),
+      });
       orderTotals.applyAutoExtracharge(target);
       return target;
     }
     return (
       await this.regroupSave.read([{ foliounkid: chosen.foliounkid, guestunkid: chosen.order_timestamp }])
     )[0];
+  }
+
+  private waiterAt({ id }: PathStep): Pick<OrderHeader, 'waiterunkid'> | undefined {
+    const tables = Object.values(this.storage.read('APP_floor') ?? {}).flatMap(({ tablelist }) => tablelist);
+    const table = tables.find(({ tableunkid }) => sameId(tableunkid, id));
+    return table && { waiterunkid: this.dineInService.headerFor(table).waiterunkid! };
   }
 
   private choose(levels: TextKey[], offer: (table: ChoiceRow) => ChoiceRow[]): Promise<PathStep[]> {
