@@ -87,6 +87,18 @@ it.each([
   expect(!!rewardOn({ ...order, discountdata })).toBe(!!reward);
 });
 
+it.each([20, 50])('a reward of %i %% and at most 30 takes off no more when the order grows', (value) => {
+  const order = orderOf({ orderdata: [line(1)] });
+  const reward = orderRewardOf(master, order, discountOf(value, { loyalty }), 30)!;
+  const discountdata = OrderDataFilter.filterOrderDiscounts([reward]) as OrderDiscountLine[];
+  for (const discounts of [[reward], discountdata]) {
+    const grown = { ...order, orderdata: [line(9)], discountdata: discounts };
+    expect(new OrderTotalsCalculator(master).calculateOrderAmount(grown).totalDiscount).toBeLessThanOrEqual(
+      30,
+    );
+  }
+});
+
 it('an order discount that was there before leaves room for a reward on what it has left', () => {
   const before = discountOf(70, { discount_type: '2' });
   const order = orderOf({ orderdata: [line(2)] });

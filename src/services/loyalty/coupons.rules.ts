@@ -160,7 +160,10 @@ export function discountFor(
   );
 }
 
-/** Nothing when the order has less left than that. One that meets its cap is that amount, also after a recall. */
+/**
+ * Nothing when the order has less left than that. With a limit, which no recalled order knows, it is the amount that
+ * the reward gives now, also when the order grows.
+ */
 export function orderRewardOf(
   master: OrderMaster,
   order: OrderRecord,
@@ -175,8 +178,8 @@ export function orderRewardOf(
     ...calculator.calculateOrderDiscount({ ...discount }, [], basepriceTotal, finalTotal),
     loyalty: discount.loyalty,
   };
-  const isCapped = max_discount > 0 && num(whole.discountamount) > max_discount;
-  const line = isCapped ? settleCap({ ...whole, discountamount: String(max_discount), max_discount }) : whole;
+  const discountamount = String(Math.min(num(whole.discountamount), upperLimit(max_discount)));
+  const line = max_discount > 0 ? settleCap({ ...whole, discountamount, max_discount }) : whole;
   // The total is without the order's other discounts already.
   return finalTotal < num(line.discountamount) ? undefined : line;
 }

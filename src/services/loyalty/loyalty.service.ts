@@ -10,6 +10,7 @@ import { text, type TextKey } from '../../core/texts/text.ts';
 import { num } from '../../order/engine/amounts.ts';
 import type { ChosenDiscount } from '../../order/engine/discount-calculator.ts';
 import type {
+  Amount,
   OrderDiscountLine,
   OrderItemLine,
   OrderRecord,
@@ -106,7 +107,7 @@ export class LoyaltyService {
     this.checkMinimum(order, reward.min_bill_amount_for_redemption);
     const line = orderRewardOf(storedMaster, order, discount, reward.max_discount);
     if (!line) throw this.refuse(text('front_common.lbl_lowerdisamount'));
-    if (line.max_discount) await this.tellLimit(reward);
+    if (line.max_discount) await this.tellLimit(line.discountamount);
     return line;
   }
 
@@ -124,12 +125,13 @@ export class LoyaltyService {
     if (!prepared) throw undefined;
     const line = itemRewardOf(storedMaster, prepared, discount, coupon.max_discount);
     if (!line) throw this.refuse(text('front_common.lbl_lowerdisamount'));
-    if (num(line.discount.at(-1)?.discountvalue) < num(coupon.discount_value)) await this.tellLimit(coupon);
+    if (num(line.discount.at(-1)?.discountvalue) < num(coupon.discount_value))
+      await this.tellLimit(coupon.max_discount);
     return line;
   }
 
-  private async tellLimit({ max_discount }: Reward): Promise<void> {
-    const message = `${text('discount.lbl9')}${max_discount}`;
+  private async tellLimit(amount: Amount): Promise<void> {
+    const message = `${text('discount.lbl9')}${this.common.toFixDecimal(amount)}`;
     await this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), message);
   }
 
