@@ -16,6 +16,7 @@ import { arrivalOf } from '../engine/arrival.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { FollowUps } from './follow-ups.ts';
+import { checkTotal } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
 import { NEEDS_INTERNET, SaveRoad } from './save-road.ts';
 
@@ -34,6 +35,7 @@ export class RegroupRoad {
   private readonly failures = new Failures('ORDEROPERATION');
 
   async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
+    for (const order of Object.values(orders)) if (order.guestdata.updated !== ABSORBED) checkTotal(order);
     if (!(await this.internetService.isReachable())) throw new Refusal(NEEDS_INTERNET);
     const sending = new SureSending(
       async (sent: OrderMap): Promise<SavedOrders> => {

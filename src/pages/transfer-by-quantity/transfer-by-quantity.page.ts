@@ -81,7 +81,9 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
   }
 
   private async checkBalance(source: OrderRecord): Promise<boolean> {
-    if (orderTotals.calculateOrderAmount(source).baldue >= 0) return true;
+    const { baldue, finalTotal } = orderTotals.calculateOrderAmount(source);
+    // An order below zero isn't stored, and the user is told so then.
+    if (baldue >= 0 || finalTotal < 0) return true;
     const number = escapeHtml(source.guestdata.display_order_no);
     return this.ask(
       `${text('order.lbl_balance_amount_negative_msg1')} #${number} ${text('order.lbl_balance_amount_negative_msg2')}`,
