@@ -28,6 +28,7 @@ export interface AppEvents {
   /** A bill of that order has been printed, and this is its counter now. */
   'print:billCounted': {
     guestunkid: string;
+    foliounkid?: string;
     counter: `${'receipt' | 'guestcheck'}_print_counter`;
     count: number;
   };

@@ -54,7 +54,7 @@ export class BillFollowUps {
     const { guestunkid, foliounkid } = guestdata;
     const counter = BILL_COUNTERS[kind];
     const count = (guestdata[counter] = num(guestdata[counter]) + 1);
-    this.eventListener.publish('print:billCounted', { guestunkid, counter, count });
+    this.eventListener.publish('print:billCounted', { guestunkid, foliounkid, counter, count });
     if (printsHere) this.storeCount(guestunkid, foliounkid, kind, count).catch(this.failures.log);
     return count;
   }

@@ -1,6 +1,9 @@
+import { isOn, sameId } from './amounts.ts';
 import { isVoided } from './line-facts.ts';
 import type {
   ChangeMarker,
+  Flag,
+  OrderHeader,
   OrderItemLine,
   OrderRecord,
   SoldLine,
@@ -20,6 +23,27 @@ export const isSamePart = (a: Part, b: Part): boolean =>
   a.foliodetailunkid && b.foliodetailunkid
     ? a.foliodetailunkid === b.foliodetailunkid
     : a.hash_code === b.hash_code && a.productunkid === b.productunkid;
+
+/** What a list, an event or a choice says of who an order is. */
+export interface OrderMark {
+  guestunkid: Flag;
+  foliounkid?: Flag | null;
+  /** Never saved. */
+  isNew?: boolean;
+}
+
+export const markOf = (header: OrderHeader): OrderMark => ({ ...header, isNew: isOn(header.isNewOrder) });
+
+/**
+ * A client key is a second of the clock. While an order is unsent, the back office may give its key to another one of
+ * this device, or have it from another terminal: that order has an id.
+ */
+export function isOrder(header: OrderHeader, { guestunkid, foliounkid, isNew }: OrderMark): boolean {
+  if (header.foliounkid && foliounkid) return sameId(header.foliounkid, foliounkid);
+  const isUnsent = isOn(header.isNewOrder) && !header.sendForSync;
+  if ((foliounkid && isUnsent) || (header.foliounkid && isNew)) return false;
+  return sameId(header.guestunkid, guestunkid);
+}
 
 /**
  * A client key alone doesn't tell: two devices can make the same one, of which the later order then gets another. Nor

@@ -4,6 +4,7 @@ import type { MenuConfig, MenuSubGroup, ModifierItemRecord } from '../../core/re
 import type { Id, Numeric } from '../../core/records/values.ts';
 import { isSoldByWeight } from '../engine/line-facts.ts';
 import type { Bit, ModifierLine, OrderItemLine, OrderRecord } from '../engine/order-record.ts';
+import { isOrder, markOf } from '../engine/stored-ids.ts';
 import { storedMaster } from '../stored-master.ts';
 import { AddItemChain } from './add-item-chain.ts';
 import { CurrentOrder } from './current-order.ts';
@@ -154,9 +155,8 @@ export class ItemService {
    * one is still asking something wait their turn.
    */
   addItem(tile: ProductTile): Promise<void> {
-    const { guestunkid } = this.order.guestdata;
-    const run = async () =>
-      this.order.guestdata.guestunkid === guestunkid ? this.chain.start(tile) : undefined;
+    const mark = markOf(this.order.guestdata);
+    const run = async () => (isOrder(this.order.guestdata, mark) ? this.chain.start(tile) : undefined);
     const added = this.lastTap ? this.lastTap.then(run) : run();
     const turn: Promise<void> = added
       .catch((error: unknown) => this.databaseService.logIt('ERROR', error, LOG_TAG))

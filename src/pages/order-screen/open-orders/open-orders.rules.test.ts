@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { OrderHeader, OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
+import { isOrder, type OrderMark } from '../../../order/engine/stored-ids.ts';
 import { entryAfter, takeAddedLines } from './open-orders.rules.ts';
 import { type OpenOrderState, type RunningRow, stripEntries } from './strip.rules.ts';
 
@@ -28,6 +29,21 @@ it.each([
   expect(entryAfter([...entries], left)).toBe(next);
 });
 
+const UNSENT = { guestunkid: '7', isNewOrder: 1 };
+const SENT = { ...UNSENT, sendForSync: true };
+const SAVED = { guestunkid: '7', isNewOrder: 0, foliounkid: 'a' };
+it.each<[string, Partial<OrderHeader>, OrderMark, boolean]>([
+  ['an unsent order', UNSENT, { guestunkid: '7', isNew: true }, true],
+  ["another one that has the unsent one's key", UNSENT, { guestunkid: 7, foliounkid: 'b' }, false],
+  ['what came of a save without an answer', SENT, { guestunkid: '7', foliounkid: 'a' }, true],
+  ['a saved order under a new key', SAVED, { guestunkid: '8', foliounkid: 'a' }, true],
+  ['another one with its key', SAVED, { guestunkid: '7', foliounkid: 'b' }, false],
+  ['an unsent one with its key', SAVED, { guestunkid: '7', isNew: true }, false],
+  ['its copy from before it had an id', SAVED, { guestunkid: '7' }, true],
+])('%s: %j is %j: %s', (_, header, mark, expected) => {
+  expect(isOrder(header as OrderHeader, mark)).toBe(expected);
+});
+
 it("takes a guest's dish over beside the waiter's own, but not over a change that both have made", () => {
   const line = (id: string, quantity = 1) =>
     ({ foliodetailunkid: id, hash_code: Number(id), quantity }) as Partial<OrderItemLine> as OrderItemLine;
@@ -50,6 +66,14 @@ it("takes a guest's dish over beside the waiter's own, but not over a change tha
 });
 
 describe('the strip', () => {
+  it("tells an unsaved order from a colleague's that has the same key", () => {
+    const entries = stripEntries(2, [row('3')], [open('3', { isNewOrder: 1 }, true)]);
+    expect(entries.map(({ label, isNew, isactive }) => [label, isNew, isactive])).toEqual([
+      ['No 3', false, false],
+      ['Open 3', true, true],
+    ]);
+  });
+
   it('lists running orders once, then the open ones that the list lacks', () => {
     const running = [row('1'), row('2', { order_status: 'settled' }), row('3', { order_timestamp: 3 })];
     const entries = stripEntries(2, running, [open('9', { isNewOrder: 1 }, true), open('3', {})]);

@@ -1,6 +1,8 @@
+import type { Numeric } from '../../../core/records/values.ts';
 import { linesHeldBy } from '../../../order/engine/arrival.ts';
 import { positionId } from '../../../order/engine/line-facts.ts';
-import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../../../order/engine/order-record.ts';
+import { isOrder, type OrderMark } from '../../../order/engine/stored-ids.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 /** With a number after it, what a new order is called until its first save. */
@@ -12,6 +14,15 @@ export const UNNUMBERED = 'New Order';
 export const MOST_LISTED = 200;
 
 export const keyOf = ({ modified }: UnsavedOrderEntry): string => modified.guestdata.guestunkid;
+
+export const isEntryOf = ({ modified }: UnsavedOrderEntry, mark: OrderMark): boolean =>
+  isOrder(modified.guestdata, mark);
+
+/** `row`: of a list of orders. */
+export const isRowOf = (
+  { order_timestamp, ...row }: Omit<OrderMark, 'guestunkid'> & { order_timestamp: Numeric },
+  header: OrderHeader,
+): boolean => isOrder(header, { ...row, guestunkid: order_timestamp });
 
 export const isNew = (order: OrderRecord): boolean => Number(order.guestdata.isNewOrder) === 1;
 

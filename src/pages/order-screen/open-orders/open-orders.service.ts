@@ -3,6 +3,7 @@ import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import type { OrderMark } from '../../../order/engine/stored-ids.ts';
 import { THIS_TAB } from '../../../core/this-tab.ts';
 import {
   isInOtherTab,
@@ -11,7 +12,14 @@ import {
 } from '../../../services/order-actions/unsaved-orders.ts';
 import { Failures } from '../../../ui/failures.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
-import { hasChanged, holdsWork, isNew, keyOf, labelNumber, NEW_ORDER_LABEL } from './open-orders.rules.ts';
+import {
+  hasChanged,
+  holdsWork,
+  isEntryOf,
+  isNew,
+  labelNumber,
+  NEW_ORDER_LABEL,
+} from './open-orders.rules.ts';
 
 /** The orders that one order screen has open, each with its baseline, and their copy in the record store. */
 @Injectable()
@@ -33,8 +41,8 @@ export class OpenOrders {
     // On the baseline too, so that a print leaves the order unchanged.
     inject(EventBus).subscribe(
       'print:billCounted',
-      ({ guestunkid, counter, count }) => {
-        const entry = this.all.find((open) => open && keyOf(open) === guestunkid);
+      ({ counter, count, ...mark }) => {
+        const entry = this.all.find((open) => open && isEntryOf(open, mark));
         if (entry) entry.modified.guestdata[counter] = entry.original.guestdata[counter] = count;
       },
       inject(DestroyRef),
@@ -63,13 +71,13 @@ export class OpenOrders {
     this.newOrdersCount = Math.max(0, ...this.unsaved.map(({ modified }) => labelNumber(modified)));
   }
 
-  find(guestunkid: string): UnsavedOrderEntry | undefined {
-    return this.unsaved.find((entry) => keyOf(entry) === String(guestunkid));
+  find(mark: OrderMark): UnsavedOrderEntry | undefined {
+    return this.unsaved.find((entry) => isEntryOf(entry, mark));
   }
 
   /** Gives a new order its label, and a key that no open order has. */
   label({ guestdata }: OrderRecord): void {
-    while (this.find(guestdata.guestunkid)) guestdata.guestunkid = Common.getNewGuestUnkId();
+    while (this.find(guestdata)) guestdata.guestunkid = Common.getNewGuestUnkId();
     guestdata.display_order_no = NEW_ORDER_LABEL + ++this.newOrdersCount;
   }
 

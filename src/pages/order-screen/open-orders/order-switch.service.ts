@@ -6,6 +6,7 @@ import { sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { noteWords } from '../../../order/engine/kitchen.ts';
 import type { OrderHeader, OrderRecord } from '../../../order/engine/order-record.ts';
+import { markOf } from '../../../order/engine/stored-ids.ts';
 import { ItemService } from '../../../order/items/item.service.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { Failures } from '../../../ui/failures.ts';
@@ -13,7 +14,7 @@ import { NewOrderService } from '../../../shell/landing/new-order.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import type { OrderChoice, UnsavedOrderEntry } from '../order-screen.types.ts';
-import { differs, hasGuest, isNew, keyOf, takeAddedLines } from './open-orders.rules.ts';
+import { differs, hasGuest, isEntryOf, isNew, takeAddedLines } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
 import { OrderLocks } from '../../../services/order-actions/order-locks.service.ts';
 import { RateOverride } from './rate-override.service.ts';
@@ -54,15 +55,15 @@ export class OrderSwitch {
     const isEmpty = !hasGuest(order) && !order.orderdata.length && !order.guestdata.tableunkid;
     const found = isNew(order)
       ? this.orders.unsaved.findLast(({ modified }) => isEmpty || !differs(modified, order))
-      : this.orders.find(order.guestdata.guestunkid);
+      : this.orders.find(order.guestdata);
     if (this.orders.unsaved.length) this.zqAlert.showNotification(text('order.lbl_unsaved_restored'));
     this.rateOverride.resume(found ? found.modified : order, isEmpty && !found && isNew(order));
     this.makeCurrent(found || this.entryOf(order));
   }
 
   async loadOrder(choice: OrderChoice): Promise<void> {
-    if (String(choice.guestunkid) === keyOf(this.orders.current)) return;
-    const unsaved = this.orders.find(choice.guestunkid);
+    if (isEntryOf(this.orders.current, choice)) return;
+    const unsaved = this.orders.find(choice);
     if (unsaved) return this.turnTo(unsaved);
     try {
       const order = await this.loader.during(() => this.orderOp.recallOrder(choice));
@@ -109,7 +110,8 @@ export class OrderSwitch {
   }
 
   show(entry: UnsavedOrderEntry): void {
-    if (keyOf(entry) === keyOf(this.orders.current)) this.rateOverride.follow(entry.modified);
+    if (isEntryOf(this.orders.current, markOf(entry.modified.guestdata)))
+      this.rateOverride.follow(entry.modified);
     else this.rateOverride.begin(entry.modified);
     this.makeCurrent(entry);
     this.eventListener.publish('items-changed', entry.modified.orderdata);

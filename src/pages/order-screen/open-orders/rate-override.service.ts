@@ -3,6 +3,7 @@ import type { OrderTypeKey } from '../../../core/records/session-records.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { type Id, type Numeric, sameId } from '../../../core/records/values.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { isOrder } from '../../../order/engine/stored-ids.ts';
 import { orderTypeKey } from '../../../order/engine/order-types.ts';
 import { NO_RATE_PLAN_OVERRIDE } from '../../../services/session/outlet.rules.ts';
 import { isNew } from './open-orders.rules.ts';
@@ -42,7 +43,7 @@ export class RateOverride {
     const last = this.storage.read('ratePlanOrder');
     const isSame = isBlank
       ? last?.isNew && last.field === fieldOf(order)
-      : last?.guestunkid === order.guestdata.guestunkid;
+      : last && isOrder(order.guestdata, last);
     if (isSame) this.follow(order);
     else this.begin(order);
   }

@@ -1,13 +1,12 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { EventBus } from '../../../core/event-bus.ts';
-import { sameId } from '../../../core/records/values.ts';
 import { findOrderTotal } from '../../../order/engine/find-order-total.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderListService } from '../../../services/order-list/order-list.service.ts';
 import { FirstPaint } from '../../../shell/first-paint.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { hasChanged, isNew, MOST_LISTED } from './open-orders.rules.ts';
+import { hasChanged, isNew, isRowOf, MOST_LISTED } from './open-orders.rules.ts';
 import { OpenOrders } from './open-orders.service.ts';
 import { rowOf, type RunningRow, stripEntries } from './strip.rules.ts';
 
@@ -51,9 +50,7 @@ export class RunningStrip {
   noteSaved(order: OrderRecord): void {
     const { baldue } = findOrderTotal(structuredClone(order));
     const row = rowOf(this.orders.orderType, { header: order.guestdata, due: baldue });
-    const index = this.running.findIndex(({ order_timestamp }) =>
-      sameId(order_timestamp, row.order_timestamp),
-    );
+    const index = this.running.findIndex((listed) => isRowOf(listed, order.guestdata));
     const stillRunning = baldue > 0 && Number(order.guestdata.type) === this.orders.orderType;
     this.running.splice(index < 0 ? this.running.length : index, 1, ...(stillRunning ? [row] : []));
     void this.loadRunningOrdersForHeader();

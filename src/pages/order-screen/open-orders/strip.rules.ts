@@ -2,7 +2,7 @@ import { OrderTypeCode } from '../../../core/enumerations.ts';
 import type { Numeric } from '../../../core/records/values.ts';
 import type { OrderHeader } from '../../../order/engine/order-record.ts';
 import type { RunningOrderStripEntry } from '../../../shell/header/running-order-strip.ts';
-import { UNNUMBERED } from './open-orders.rules.ts';
+import { isRowOf, UNNUMBERED } from './open-orders.rules.ts';
 
 /** What the strip needs of a row of the order list. */
 export interface RunningRow {
@@ -14,6 +14,8 @@ export interface RunningRow {
   tableunkid?: string | null;
   table_name?: string | null;
   morvel_ref_id?: string | null;
+  /** Never saved. */
+  isNew?: boolean;
 }
 
 export interface OpenOrderState {
@@ -32,21 +34,16 @@ export function stripEntries(
   running: readonly RunningRow[],
   open: readonly OpenOrderState[],
 ): RunningOrderStripEntry[] {
-  const states = new Map(open.map((state) => [String(state.header.guestunkid), state]));
   const listed = running.filter(
     (row) => row.order_status === 'running' && !(order_type === OrderTypeCode.Delivery && row.morvel_ref_id),
   );
-  const unlisted = open
-    .map((state) => rowOf(order_type, state))
-    .filter(
-      (row) => !listed.some(({ order_timestamp }) => String(order_timestamp) === String(row.order_timestamp)),
-    );
+  const unlisted = open.filter(({ header }) => !listed.some((row) => isRowOf(row, header)));
 
   const entries: RunningOrderStripEntry[] = [];
   const groups = new Map<string, RunningOrderStripEntry>();
-  for (const row of [...listed, ...unlisted]) {
+  for (const row of [...listed, ...unlisted.map((state) => rowOf(order_type, state))]) {
     const guestunkid = String(row.order_timestamp);
-    const state = states.get(guestunkid);
+    const state = open.find(({ header }) => isRowOf(row, header));
     const isactive = !!state?.isCurrent;
     const order = {
       foliounkid: row.foliounkid ?? '',
@@ -91,5 +88,6 @@ export function rowOf(
     order_status: 'running',
     tableunkid: header.tableunkid,
     table_name: orderType === OrderTypeCode.RoomService ? header.room_no : header.table_name,
+    isNew: header.isNewOrder === 1,
   };
 }

@@ -79,7 +79,7 @@ export class OrderDetailHeaderComponent implements DoCheck {
 
   protected orderIndexChange(event: { action: 'order-change'; data: OrderChoice }): void {
     this.runningOrders = undefined;
-    if (event.data.guestunkid !== this.data.guestdata.guestunkid) this.onOrderChange.emit(event);
+    this.onOrderChange.emit(event);
   }
 
   protected async showOrderInformation(): Promise<void> {

@@ -1,6 +1,6 @@
-import { type Numeric, sameId } from '../../../../core/records/values.ts';
+import type { Numeric } from '../../../../core/records/values.ts';
 import type { OrderHeader } from '../../../../order/engine/order-record.ts';
-import { UNNUMBERED } from '../../open-orders/open-orders.rules.ts';
+import { isRowOf, UNNUMBERED } from '../../open-orders/open-orders.rules.ts';
 
 /** What the list needs of a running order. */
 export interface ListedOrder {
@@ -11,6 +11,8 @@ export interface ListedOrder {
   guest_name?: string | null;
   pax?: Numeric | null;
   due?: Numeric;
+  /** Never saved. */
+  isNew?: boolean;
 }
 
 export interface RunningOrderEntry extends ListedOrder {
@@ -36,17 +38,29 @@ export function runningOrderEntries(
   const place = placeOf(shown);
   const open = [shown, ...unsaved.filter((header) => !place || placeOf(header) === place)];
   const rows = [...saved];
-  for (const header of open) if (!rows.some((row) => isOrder(row, header))) rows.push(rowOf(header));
+  for (const header of open) if (!rows.some((row) => isRowOf(row, header))) rows.push(rowOf(header));
   return rows.map((row) => {
-    const isNew = open.some((header) => isOrder(row, header) && header.isNewOrder === 1);
-    const isDirty = isNew || unsaved.some((header) => isOrder(row, header));
-    return { ...row, type: shown.type, isNew, isDirty, isSelected: isOrder(row, shown) };
+    const isNew = open.some((header) => isRowOf(row, header) && header.isNewOrder === 1);
+    const isDirty = isNew || unsaved.some((header) => isRowOf(row, header));
+    return { ...row, type: shown.type, isNew, isDirty, isSelected: isRowOf(row, shown) };
   });
 }
 
-const isOrder = (row: ListedOrder, header: OrderHeader) => sameId(row.order_timestamp, header.guestunkid);
-
-function rowOf({ fname, pax, foliounkid = '', display_order_no, guestunkid }: OrderHeader): ListedOrder {
+function rowOf({
+  fname,
+  pax,
+  foliounkid = '',
+  display_order_no,
+  guestunkid,
+  isNewOrder,
+}: OrderHeader): ListedOrder {
   const number = display_order_no || UNNUMBERED;
-  return { guest_name: fname, pax, foliounkid, display_order_no: number, order_timestamp: guestunkid };
+  return {
+    guest_name: fname,
+    pax,
+    foliounkid,
+    display_order_no: number,
+    order_timestamp: guestunkid,
+    isNew: isNewOrder === 1,
+  };
 }
