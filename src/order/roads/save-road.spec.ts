@@ -8,6 +8,7 @@ import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
+import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import { type OrderDiscountLine, type OrderRecord, VoidKind } from '../engine/order-record.ts';
@@ -97,6 +98,26 @@ describe('saving online', () => {
     await till.save(till.pay(await till.take(), 'CARD', { void: VoidKind.voidItem }));
     expect(await till.database.getAllOrders()).toHaveLength(1);
     await expect.poll(guestMessages).toEqual(['ONORDERPLACEMENT']);
+  });
+
+  it('counts receipts anew once other payments are on the bill, and else goes on', async () => {
+    const till = await Till.open();
+    const counts = async (order: OrderRecord) =>
+      [order, ...(await foliosOf(order))].map(({ guestdata }) => guestdata.receipt_print_counter);
+    const { guestdata } = await till.save(till.pay(await till.take()));
+    const printed = () =>
+      TestBed.inject(OrderApiService).updatePrintCount(guestdata.foliounkid!, 'RECEIPT', 1);
+    const again = () => till.orderOp.getOrderOnlineData(guestdata.foliounkid!);
+
+    await printed();
+    const grown = await till.save(till.addLine(await again()));
+    expect(await counts(grown)).toEqual([1, 1]);
+    expect(await counts(await till.save(till.pay(await again())))).toEqual([0, 0]);
+
+    await printed();
+    const voided = await again();
+    Object.assign(voided.paymentdata[0], { void: VoidKind.voidItem, updated: -1, currentvoidpayment: true });
+    expect(await counts(await till.save(voided))).toEqual([0, 0]);
   });
 
   it('lets an order that costs nothing leave the device with its receipt number', async () => {

@@ -12,6 +12,7 @@ import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { arrivalOf } from '../engine/arrival.ts';
+import { num } from '../engine/amounts.ts';
 import { isClosed } from '../engine/is-settled.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
@@ -25,7 +26,7 @@ import { FollowUps } from './follow-ups.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { checkTotal, orderParams } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
-import { contentOf, markedAsSaved } from './save.rules.ts';
+import { contentOf, isPaidAnew, markedAsSaved } from './save.rules.ts';
 
 export type SaveResult =
   /** `foliounkid` is empty while the order is only on this device. */
@@ -116,6 +117,7 @@ export class SaveRoad {
     try {
       await this.outsideBooks.beforeStoring([order]);
       sent = structuredClone(order);
+      if (isPaidAnew(sent)) sent.guestdata.receipt_print_counter = 0;
       arrived = await this.earlierSaves.prepare(sent);
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
     } catch (error) {
@@ -190,6 +192,7 @@ export class SaveRoad {
       ...{ unsynced: false, edition: undefined, draft: undefined },
     };
     const taken = sent.paymentdata.filter(isTakenHere);
+    if (isPaidAnew(sent)) await this.countReceiptsAnew(saved).catch(this.failures.log);
 
     this.failures.onlyLog(
       () => this.followUps.openCashDrawer(taken),
@@ -206,6 +209,13 @@ export class SaveRoad {
     return saved;
   }
 
+  /** A back office may keep the higher of two counts. */
+  private async countReceiptsAnew({ guestdata }: OrderRecord): Promise<void> {
+    if (!num(guestdata.receipt_print_counter)) return;
+    guestdata.receipt_print_counter = 0;
+    await this.orderApiService.updatePrintCount(guestdata.foliounkid!, 'RECEIPT', 0);
+  }
+
   private tellGuest(sent: OrderRecord, saved: OrderRecord): void {
     if (sent.unsynced) {
       this.guestNotificationService.sendKept(sent.guestdata.guestunkid, saved).catch(this.failures.log);
@@ -220,6 +230,7 @@ export class SaveRoad {
     if (!order.guestdata.display_order_no)
       Object.assign(order.guestdata, { manageordno: '0', display_order_no: orderParams.ownNumber() });
     const saved = { ...markedAsSaved(order), unsynced: true };
+    if (order.paymentdata.some(isTakenHere)) saved.guestdata.receipt_print_counter = 0;
     const isStored = await this.databaseService
       .saveOrder(saved.guestdata.guestunkid, saved)
       .catch((error: unknown) => {

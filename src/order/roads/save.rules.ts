@@ -15,6 +15,10 @@ const PASSING_FIELDS = new Set([
 ]);
 const BAR_CODE_LENGTH = 4;
 
+/** With other payments it is another bill, of which no receipt has been printed yet. */
+export const isPaidAnew = ({ paymentdata }: OrderRecord): boolean =>
+  paymentdata.some((payment) => isTakenHere(payment) || num(payment.updated) !== 0);
+
 export function contentOf(order: OrderRecord): string {
   return JSON.stringify(order, (key, value: unknown) => (PASSING_FIELDS.has(key) ? undefined : value));
 }

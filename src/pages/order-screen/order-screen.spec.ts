@@ -121,6 +121,19 @@ it('saves no payment of more than the order costs, even if a hotel has been char
   await answer('The payments are more than the total now.', 'OK');
 });
 
+it('prints the receipt of a bill of which one dish less leaves nothing due', async () => {
+  const counter = await Counter.signIn();
+  const { till } = counter;
+  const order = till.addLine(await till.take());
+  const amount = till.orderOp.calculateOrderAmount(order).baldue / 2;
+  await counter.open(await till.save(till.pay(order, 'CASH', { amount })));
+  Object.assign(counter.order.orderdata[0], { void: 1, updated: -1, reason: '1' });
+  const saved = counter.saveEnded();
+  await counter.press('Save');
+  await saved;
+  await expect.poll(() => till.printed).toContain('settleOrder');
+});
+
 describe('a saved order', () => {
   it('is freed after a reload, and after it was left without the network', async () => {
     const counter = await Counter.signIn();

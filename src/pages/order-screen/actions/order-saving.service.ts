@@ -9,7 +9,7 @@ import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog, type SettlementStart } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
-import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
+import { type Settling, unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
@@ -132,7 +132,7 @@ export class OrderSaving {
     const { sent, saved } = result;
     if (change) this.customerDisplayService.orderSettled(sent, change);
     const isPaid = this.orderOp.calculateOrderAmount(structuredClone(sent)).baldue <= 0;
-    const settling = !print && isPaid ? entry.settling : undefined;
+    const settling = !print && isPaid ? (entry.settling ?? this.settledBySave(entry)) : undefined;
     const plan = printPlan(sent, entry.original, settling ?? action, print);
     this.tellSaved(saved, action);
     this.strip.noteSaved(saved);
@@ -143,6 +143,12 @@ export class OrderSaving {
     this.prints.printAfterSave(plan, sent, saved);
     if (plan.thankYou) this.poleDisplayService.showThankYou();
     await movedOn;
+  }
+
+  /** Paid in part before, it costs no more than that now: its receipt is due as after a payment. */
+  private settledBySave({ original }: UnsavedOrderEntry): Settling | undefined {
+    const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(structuredClone(original));
+    return totalPaid && baldue > 0 ? 'quickPay' : undefined;
   }
 
   /** The order leaves the screen now, and its number is what the waiter calls out. */
