@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common, type PrintMoments } from '../core/common.ts';
 import { randomUuid } from '../core/identifiers.ts';
 import { BILL_COUNTERS, type BillKind, billKindOf, countedAs } from './bill-kind.ts';
+import { wordsOfOrders } from '../order/approval-words.ts';
 import { num } from '../order/engine/amounts.ts';
 import { orderName } from '../order/engine/order-name.ts';
 import type { OrderRecord } from '../order/engine/order-record.ts';
@@ -222,10 +223,15 @@ export class PrintService {
       kind === 'RECEIPT'
         ? ([rights.canPrintReciept, 'Receipt'] as const)
         : ([rights.canPrintGuestCheck, 'Guestcheck'] as const);
+    const subject = wordsOfOrders([order]);
     const authority =
       printed > 0
-        ? this.managerGate.authorize(mayPrint && rights.CanreprintGuestCheckReceipt, `Reprint${operation}`)
-        : this.managerGate.authorize(mayPrint, operation);
+        ? this.managerGate.authorize(
+            mayPrint && rights.CanreprintGuestCheckReceipt,
+            `Reprint${operation}`,
+            subject,
+          )
+        : this.managerGate.authorize(mayPrint, operation, subject);
     return !!(await authority);
   }
 

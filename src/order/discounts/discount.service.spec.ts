@@ -167,14 +167,23 @@ describe('item discounts', () => {
   it('takes a manager for a user without the right, and notes who allowed it', async () => {
     const screen = await OrderScreen.open('cashier');
     const line = await screen.addOpenItem('A', 100);
-    expect(await give(line, () => answer('Manager approval', 'Cancel'))).toBe('refused');
-    await give(line, approveAsManager, async () => {
-      await expect.element(page.getByRole('option').first()).toBeVisible();
-      const own = new DiscountCalculator(storedMaster).getItemDiscount(OrderTypeCode.TakeAway);
-      const offered = page.getByRole('option').elements();
-      expect(offered.map((row) => row.textContent.trim())).toEqual(own.map((row) => row.discount_name));
-      await pick('Item 10%');
-    });
+    const refused = await give(
+      line,
+      () => pick('Item 10%'),
+      () => answer('Item 10%: 1 A', 'Cancel'),
+    );
+    expect(refused).toBe('refused');
+    await give(
+      line,
+      async () => {
+        await expect.element(page.getByRole('option').first()).toBeVisible();
+        const own = new DiscountCalculator(storedMaster).getItemDiscount(OrderTypeCode.TakeAway);
+        const offered = page.getByRole('option').elements();
+        expect(offered.map((row) => row.textContent.trim())).toEqual(own.map((row) => row.discount_name));
+        await pick('Item 10%');
+      },
+      approveAsManager,
+    );
     expect(line.totalprice).toBe(90);
     expect(line.discount[0].userunkid).not.toBe(new Common().getUserID());
   });

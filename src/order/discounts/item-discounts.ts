@@ -2,11 +2,12 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { wordsOfDishes } from '../approval-words.ts';
 import { type ChosenDiscount, DiscountCalculator } from '../engine/discount-calculator.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import { storedMaster } from '../stored-master.ts';
 import { recalculate, voidDiscount } from './discount-entries.ts';
-import { type DiscountOffer, DiscountOffers } from './discount-offers.ts';
+import { type AllowedDiscount, DiscountOffers } from './discount-offers.ts';
 import { DiscountQuestions } from './discount-questions.ts';
 import {
   checkDiscountExist,
@@ -43,26 +44,17 @@ export class ItemDiscounts {
   private readonly itemModel = new OrderItemModel(storedMaster);
 
   async apply(request: DiscountRequest): Promise<void> {
-    const { lines, single, dish } = request;
+    const { lines, dish } = request;
     if (!lines.some(isDiscountable)) {
       this.cannotContinue(text('order.lbl_items_not_discountable_msg'));
       throw undefined;
     }
-    const { discounts, userunkid } = await this.offer(request);
-    if (discounts.length === 0) {
-      this.cannotContinue(text('order.lbl_not_active_discount_msg'));
-      throw undefined;
-    }
-    const selected = await this.questions.choose(discounts, {
-      title: text('order.lbl8'),
-      single,
-      initVal: 1,
-    });
+    const selected = await this.choose(request);
     const scanned = scanItemsForBulkDiscount(lines, selected, dish);
     const mode = await this.questions.chooseMode(scanned);
     const remark = await this.questions.askDiscountRemark(selected);
 
-    const discount: ChosenDiscount = { ...selected, remark, userunkid };
+    const discount: ChosenDiscount = { ...selected, remark };
     const targets = scanned.filter((line) => checkProcessDiscount(line, mode));
     if (isProrated(selected)) discount.value = this.prorateAmountCalculate(targets, discount);
     for (const target of targets) this.finishApplyingDiscount(target, discount);
@@ -77,13 +69,21 @@ export class ItemDiscounts {
     }
   }
 
-  private offer({ orderType, single }: DiscountRequest): Promise<DiscountOffer> {
+  private choose({ lines, orderType, single }: DiscountRequest): Promise<AllowedDiscount> {
     const type = this.common.getOrderType({ ordertype: orderType }) ?? 1;
-    return this.offers.make('ItemDiscount', (approved) =>
-      single
-        ? this.calculator.getItemDiscount(type, undefined, approved)
-        : this.calculator.getBulkItemDiscount(type, undefined, approved),
-    );
+    return this.offers.choose('ItemDiscount', {
+      offered: (approved) =>
+        single
+          ? this.calculator.getItemDiscount(type, undefined, approved)
+          : this.calculator.getBulkItemDiscount(type, undefined, approved),
+      pick: (discounts) => {
+        if (discounts.length)
+          return this.questions.choose(discounts, { title: text('order.lbl8'), single, initVal: 1 });
+        this.cannotContinue(text('order.lbl_not_active_discount_msg'));
+        throw undefined;
+      },
+      subject: wordsOfDishes(lines.filter(isDiscountable)),
+    });
   }
 
   /** The percentage of each line's worth that adds up to the discount's amount. */

@@ -1,7 +1,9 @@
 import { inject, Injectable } from '@angular/core';
+import type { DiscountDefinition } from '../../core/records/master-data.ts';
 import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { wordsOfOrders } from '../approval-words.ts';
 import { num, round4 } from '../engine/amounts.ts';
 import { type ChosenDiscount, DiscountCalculator } from '../engine/discount-calculator.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
@@ -24,19 +26,26 @@ export class OrderDiscounts {
   /** Rejects without a value when nothing was given, and the user knows why. */
   async apply(order: OrderRecord): Promise<void> {
     const { guestdata, discountdata } = order;
-    const { discounts, userunkid } = await this.offers.make('OrderDiscount', (approved) => {
-      if (approved?.length === 0)
-        this.refuse('No Discount', 'You are not assigned any discount for the order level.');
-      return this.calculator.getOrderDiscount(guestdata.type, discountdata, approved);
+    const discount = await this.offers.choose('OrderDiscount', {
+      offered: (approved) => {
+        if (approved?.length === 0)
+          this.refuse('No Discount', 'You are not assigned any discount for the order level.');
+        return this.calculator.getOrderDiscount(guestdata.type, discountdata, approved);
+      },
+      pick: (discounts) => this.pick(discounts),
+      subject: wordsOfOrders([order]),
     });
-    if (!discounts.length)
-      this.refuse(text('front_common.lbl_no_discount'), text('front_common.lbl_dont_have_discount'));
-
-    const discount = await this.questions.choose(discounts, { title: 'Select Discount' });
-    if (isOn(discount.opendiscount) && !(num(discount.value) > 0)) throw undefined;
     const remark = await this.questions.askDiscountRemark(discount, REMARK_LIMIT);
     const name = remark && { discount_ref_name: remark };
-    this.put({ ...discount, remark, userunkid, ...name }, order);
+    this.put({ ...discount, remark, ...name }, order);
+  }
+
+  private async pick(discounts: DiscountDefinition[]): Promise<DiscountDefinition> {
+    if (!discounts.length)
+      this.refuse(text('front_common.lbl_no_discount'), text('front_common.lbl_dont_have_discount'));
+    const discount = await this.questions.choose(discounts, { title: 'Select Discount' });
+    if (isOn(discount.opendiscount) && !(num(discount.value) > 0)) throw undefined;
+    return discount;
   }
 
   /** Not when the discount is more than the order comes to. */

@@ -179,6 +179,16 @@ describe('changing lines', () => {
     expect(screen.lines[0].voiduserunkid).not.toBe(new Common().getUserID());
   });
 
+  it('adds none to a dish that was frozen since, as the menu adds none', async () => {
+    const screen = await OrderScreen.open('waiter');
+    await screen.tap('953');
+    const { productunkid: unkid } = screen.lines[0];
+    const frozen = { product_type: 'ITEM' as const, unkid, freeze_reason: 'Recalled' };
+    new Common().storage.add('APP_freezeitem', [frozen]);
+    await Promise.all([screen.act('add'), answer('Recalled', 'OK')]);
+    expect(screen.lines[0].quantity).toBe(1);
+  });
+
   it('lowers an unsaved weight of 1 instead of voiding it, and voids it rather than going below 0', async () => {
     const screen = await OrderScreen.open('cashier');
     screen.dialogs.openItemWizard.mockResolvedValue({ action: 'punched', data: { quantity: '1' } });

@@ -6,6 +6,7 @@ import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { DiscountOffers } from '../discounts/discount-offers.ts';
 import { round4 } from '../engine/amounts.ts';
 import { holdCourse } from '../engine/kitchen.ts';
 import { isLive, isReward, isSoldByWeight } from '../engine/line-facts.ts';
@@ -27,6 +28,7 @@ export class LineChanges {
   private readonly current = inject(CurrentOrder);
   private readonly availability = inject(ProductAvailability);
   private readonly voids = inject(LineVoids);
+  private readonly offers = inject(DiscountOffers);
   private readonly pendingVoids = new PendingVoids(storedMaster);
   private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
@@ -107,10 +109,14 @@ export class LineChanges {
       this.availability.tellLineIsFull();
       return false;
     }
+    // The menu doesn't offer a frozen dish: its line is no way around that.
+    const { freezeStatus, freezeReason } = this.common.checkIsItemFreeze({ productunkid: item.productunkid });
+    if (freezeStatus && !(await this.availability.confirmFrozen(freezeReason))) return false;
     const raised = { ...item, quantity: item.quantity + amount };
     const lines = this.current.order.orderdata.map((line) => (line === item ? raised : line));
     const short = this.availability.shortOfStock([item, ...item.modifier.filter(isLive)], lines);
     if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return false;
+    if (!(await this.offers.allowsMore(item, amount))) return false;
     const pending = pendingVoidOf(context);
     if (pending) context.other_data = this.pendingVoids.resize(pending, item, -amount) ?? {};
     this.itemModel.addQuantity(item, amount);

@@ -9,6 +9,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
+import { wordsOfDishes } from '../approval-words.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import { type ModifierLine, type OrderItemLine, VoidKind } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
@@ -42,7 +43,7 @@ export class LineVoids {
       Object.assign(item, this.stamp(), { void: VoidKind.voidItem, updated: -1 });
       return true;
     }
-    const marks = await this.openReason(context);
+    const marks = await this.openReason(context, context.item.quantity);
     if (!marks) return false;
     // One void covers what was saved: with the part that was voided before, without what was added since.
     if (
@@ -61,7 +62,7 @@ export class LineVoids {
     const { item } = context;
     const { wasVoided, wasVoidedReason = '', wasVoidType = VoidKind.voidItem } = item;
     const earlier = wasVoided ? { reasonunkid: wasVoidedReason, voidType: wasVoidType } : undefined;
-    const marks = await this.openReason(context, earlier);
+    const marks = await this.openReason(context, amount, earlier);
     if (!marks) return false;
     const pending = pendingVoidOf(context);
     context.other_data = pending
@@ -85,8 +86,16 @@ export class LineVoids {
   }
 
   /** The right is tested every time; kind and reason are asked only when the line has none from before. */
-  private async openReason(context: AnyContext, earlier?: VoidAnswer): Promise<VoidMarks | undefined> {
-    const authority = await this.managerGate.authorize(context.itemPrivileges.canVoid, 'VoidItem');
+  private async openReason(
+    context: AnyContext,
+    amount: number,
+    earlier?: VoidAnswer,
+  ): Promise<VoidMarks | undefined> {
+    const authority = await this.managerGate.authorize(
+      context.itemPrivileges.canVoid,
+      'VoidItem',
+      wordsOfDishes([context.item], amount),
+    );
     if (!authority) return undefined;
     const { manager } = authority;
     const pending = pendingVoidOf(context);

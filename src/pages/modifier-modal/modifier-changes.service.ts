@@ -5,6 +5,7 @@ import { Privilege } from '../../core/privileges.ts';
 import type { ActiveTime } from '../../core/records/menu-records.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
+import { DiscountOffers } from '../../order/discounts/discount-offers.ts';
 import { text4 } from '../../order/engine/amounts.ts';
 import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
@@ -30,6 +31,7 @@ export class ModifierChangesService {
   private readonly managerGate = inject(ManagerGate);
   private readonly itemService = inject(ItemService);
   private readonly availability = inject(ProductAvailability);
+  private readonly offers = inject(DiscountOffers);
   private readonly current = inject(CurrentOrder);
   private readonly store = inject(MenuStore);
   private readonly common = new Common();
@@ -54,6 +56,7 @@ export class ModifierChangesService {
 
     const line = this.itemService.getPreparedModifierItem(group.id, { ...choice, price }, parent);
     if (existing && (!isOn(choice.applyrateonsale) || costsTheSame(existing, line))) {
+      if (!(await this.offers.allowsMore(existing, 1))) return false;
       this.updateModifierQty(parent, existing);
     } else {
       parent.modifier.push({ ...line, short_name: word, printed: 1 });
@@ -79,9 +82,10 @@ export class ModifierChangesService {
       parent.modifier = parent.modifier.filter((other) => other !== line);
       return;
     }
-    const voider = await this.managerGate.authorize(this.common.hasPrivilege(Privilege.voidItem), 'VoidItem');
     // The dish's name alone would read as if the whole dish were voided.
     const name = `${parent.product_name} (${line.product_name})`;
+    const mayVoid = this.common.hasPrivilege(Privilege.voidItem);
+    const voider = await this.managerGate.authorize(mayVoid, 'VoidItem', name);
     const answer = voider && (await unlessDismissed(this.itemService.askVoidReason(name)));
     if (!answer?.reasonunkid) return;
     Object.assign(line, {

@@ -35,6 +35,8 @@ const REASONS: Partial<Record<string, TextKey>> = {
 })
 export class ManagerCredentialComponent extends Dialog<ManagerApproval> {
   operation = '';
+  /** What it is about, such as "4 Garlic bread". */
+  subject = '';
 
   protected readonly reasons = REASONS;
   protected readonly form = { username: '', password: '' };

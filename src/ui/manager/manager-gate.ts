@@ -23,25 +23,34 @@ export class ManagerGate {
   private readonly failures = new Failures('ORDEROPERATION');
 
   /**
-   * Who answers for the operation: the user, if `allowed`, or else the manager who approves it.
-   * Undefined when nobody does.
+   * Who answers for the operation: the user, if `allowed`, or else the manager who approves it, having read
+   * the `subject`: his word covers that, and nothing more. Undefined when nobody does.
    */
-  async authorize(allowed: boolean, operation: ManagerOperation): Promise<Authority | undefined> {
+  async authorize(
+    allowed: boolean,
+    operation: ManagerOperation,
+    subject: string,
+  ): Promise<Authority | undefined> {
     if (allowed) return { userunkid: this.common.getUserID() ?? '' };
-    const approval = await unlessDismissed(this.managerConfirmation(operation));
+    const approval = await unlessDismissed(this.managerConfirmation(operation, subject));
     return approval && { userunkid: approval.userunkid, manager: approval.userunkid };
   }
 
   /** Rejects without a value when the prompt is closed or the device is offline. */
   async managerConfirmation<Discount = unknown>(
     operation: ManagerOperation,
+    subject = '',
   ): Promise<ManagerApproval<Discount>> {
-    if (!this.internetService.online) {
-      this.failures.tell('No Permission', text('common.lbl_approval_needs_connection'));
-      throw undefined;
-    }
-    const approval = await unlessDismissed(this.modalCtrl.askManager<Discount>(operation));
+    this.checkReachable();
+    const approval = await unlessDismissed(this.modalCtrl.askManager<Discount>(operation, subject));
     if (!approval?.action) throw undefined;
     return approval;
+  }
+
+  /** Before questions that lead to an approval: offline it can't be had, and the user is told. */
+  checkReachable(): void {
+    if (this.internetService.online) return;
+    this.failures.tell('No Permission', text('common.lbl_approval_needs_connection'));
+    throw undefined;
   }
 }

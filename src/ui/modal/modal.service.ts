@@ -58,8 +58,12 @@ export class ModalService {
   }
 
   /** The manager prompt; it needs the network. */
-  askManager<Discount = unknown>(operation: ManagerOperation): Promise<ManagerApproval<Discount>> {
-    return this.openSmallModal(lazyDialogs.manager(), { operation }) as Promise<ManagerApproval<Discount>>;
+  askManager<Discount = unknown>(
+    operation: ManagerOperation,
+    subject = '',
+  ): Promise<ManagerApproval<Discount>> {
+    const approval = this.openSmallModal(lazyDialogs.manager(), { operation, subject });
+    return approval as Promise<ManagerApproval<Discount>>;
   }
 
   /** Opens under the tapped control; a tap beside it dismisses it. */

@@ -1,0 +1,49 @@
+import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
+import { isBlank, isOn, num } from '../engine/amounts.ts';
+import { isLive } from '../engine/line-facts.ts';
+import type { OrderDiscountLine, OrderRecord } from '../engine/order-record.ts';
+import { orderTotals } from '../roads/order-arithmetic.ts';
+import { DiscountOffers } from './discount-offers.ts';
+
+/** Who has approved a discount in percent has seen the order as it was then, and not the dishes that came later. */
+@Injectable({ providedIn: 'root' })
+export class GrownDiscounts {
+  private readonly offers = inject(DiscountOffers);
+  private readonly managerGate = inject(ManagerGate);
+  private readonly common = new Common();
+  /** On how much each was last approved here. */
+  private readonly approved = new Map<string, number>();
+
+  /** Before a payment. Rejects without a value when nobody allows what a discount has grown to. */
+  async approve(order: OrderRecord): Promise<void> {
+    if (this.offers.mayGive('OrderDiscount')) return;
+    for (const [index, discount] of order.discountdata.entries()) {
+      if (!isLive(discount) || !isOn(discount.discount_type) || !isBlank(discount.loyalty)) continue;
+      const key = `${order.guestdata.guestunkid} ${discount.discountunkid}`;
+      const given = this.approved.get(key) ?? discount.calculateon;
+      const basis = basisOf(discount, order, index);
+      const [before, now] = [given, basis].map((on) =>
+        this.common.toFixDecimal((num(on) * num(discount.value)) / 100),
+      );
+      if (isBlank(given) || Number(now) <= Number(before)) continue;
+      const subject = `${discount.discount_name}: ${before} → ${now}`;
+      if (!(await this.managerGate.authorize(false, 'OrderDiscount', subject))) throw undefined;
+      this.approved.set(key, basis);
+    }
+  }
+}
+
+/** What the discount would be given on now: with those that were there before it, and without payments and tips. */
+function basisOf(discount: OrderDiscountLine, order: OrderRecord, index: number): number {
+  const { basepriceTotal, finalTotal } = orderTotals.calculateOrderAmount(
+    structuredClone({
+      ...order,
+      discountdata: order.discountdata.slice(0, index),
+      paymentdata: [],
+      tipdata: [],
+    }),
+  );
+  return isOn(discount.discount_apply_on) ? finalTotal : basepriceTotal;
+}
