@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { escapeHtml } from '../../core/html.ts';
 import { text } from '../../core/texts/text.ts';
+import { GrownDiscounts } from '../../order/discounts/grown-discounts.ts';
 import { findOrderTotal } from '../../order/engine/find-order-total.ts';
 import { isHeld } from '../../order/engine/kitchen.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
@@ -11,9 +12,16 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 @Injectable({ providedIn: 'root' })
 export class HeldDishes {
   private readonly zqAlert = inject(AlertService);
+  private readonly grownDiscounts = inject(GrownDiscounts);
 
-  /** Asks before a payment whether the kitchen has been forgotten. Rejects without a reason on a no. */
+  /** What stands before every payment. Rejects without a reason on a no. */
   async confirmPayment(...orders: OrderRecord[]): Promise<true> {
+    for (const order of orders) await this.grownDiscounts.approve(order);
+    return this.confirmHeld(...orders);
+  }
+
+  /** Asks whether the kitchen has been forgotten. Rejects without a reason on a no. */
+  async confirmHeld(...orders: OrderRecord[]): Promise<true> {
     const held = orders.flatMap((order) => {
       const names = this.namesOfHeld(order);
       if (!names.length) return [];
@@ -32,8 +40,10 @@ export class HeldDishes {
 
   private namesOfHeld(order: OrderRecord): string[] {
     const held = order.orderdata.filter((line) => isLive(line) && isHeld(line));
-    // Of a copy: summing marks saved charges as changed.
-    if (!held.length || findOrderTotal(structuredClone(order)).baldue <= 0) return [];
+    // Of a copy: summing marks saved charges as changed. On a no-charge order the dishes may cost nothing.
+    const isPaid = () =>
+      order.guestdata.ordertype !== 'NOCHARGE' && findOrderTotal(structuredClone(order)).baldue <= 0;
+    if (!held.length || isPaid()) return [];
     return [...new Set(held.map((line) => line.product_name))];
   }
 }

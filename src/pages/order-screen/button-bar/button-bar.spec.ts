@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
+import { OrderItemModel } from '../../../order/engine/order-item-model.ts';
+import { storedMaster } from '../../../order/stored-master.ts';
 import { closeTill, foliosOf } from '../../../testing/till.ts';
 import { allClosed, button, option } from '../../../testing/dialog-gestures.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
@@ -65,6 +67,21 @@ describe('no charge', () => {
     await Promise.all([counter.saveEnded(), answer(AS_GUEST, 'No')]);
     expect(await foliosOf(order)).toMatchObject([{ state: 'settled', guestdata: { ordertype: 'NOCHARGE' } }]);
     await expect.poll(() => counter.order.guestdata.ordertype).toBe('TAKEAWAY');
+  });
+
+  it('asks about dishes on hold, also where they cost nothing: nobody looks at the order again', async () => {
+    const { till } = await Counter.signIn();
+    const order = await till.take(1, 5);
+    const [account] = till.storage.read('APP_NoChargeAccounts')!;
+    order.guestdata.nochargeaccount = account.cfaccountunkid;
+    new OrderItemModel(storedMaster).recalculateLine(
+      Object.assign(order.orderdata[0], { price: 0, hold: 1 }),
+    );
+
+    const charging = TestBed.inject(NoChargeService).charge(order);
+    await answer('The kitchen has not been told', 'Cancel');
+    expect(await charging).toBe(false);
+    expect(order.paymentdata).toEqual([]);
   });
 
   it('puts the balance on the last payment that is not void', async () => {

@@ -2,16 +2,18 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
+import { Privilege } from '../../../core/privileges.ts';
 import type { LedgerAccount } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { round4 } from '../../../order/engine/amounts.ts';
+import { num, round4 } from '../../../order/engine/amounts.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
-import type { OrderRecord, PaymentLine } from '../../../order/engine/order-record.ts';
+import type { OrderRecord, PaymentLine, SoldLine } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { paymentFactory } from '../../../order/roads/order-arithmetic.ts';
+import { HeldDishes } from '../../../services/order-actions/held-dishes.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -28,12 +30,16 @@ export class NoChargeService {
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly saveQuestions = inject(SaveQuestions);
+  private readonly heldDishes = inject(HeldDishes);
   private readonly common = new Common();
 
   /** Turns an order of another type into a no-charge order. */
   async convert(order: OrderRecord): Promise<boolean> {
     const account =
-      this.isConvertible(order) && (await this.confirmConversion()) && (await this.pickAccount());
+      this.isConvertible(order) &&
+      (await this.confirmHeld(order)) &&
+      (await this.confirmConversion()) &&
+      (await this.pickAccount());
     if (!account) return false;
     const { generateReceiptNo } = order.guestdata;
     await this.saveQuestions.askGenerateReceiptNo(order, 1);
@@ -54,6 +60,8 @@ export class NoChargeService {
 
   /** Has the account of a no-charge order pay what is due. */
   async charge(order: OrderRecord): Promise<boolean> {
+    if (!this.common.hasPrivilege(Privilege.noCharge) && this.givesMore(order))
+      return this.failures.refusal(text('order.lbl_cannotcontinue'), text('order.lbl_nocharge_more'));
     const payment = order.paymentdata.findLast(isLive);
     const accountId = order.guestdata.nochargeaccount || payment?.cfaccountunkid;
     const account = this.accounts.find(({ cfaccountunkid }) => sameId(cfaccountunkid, accountId));
@@ -62,12 +70,25 @@ export class NoChargeService {
         text('order.lbl_cannotcontinue'),
         text('order.lbl_choose_nocharge_account'),
       );
-    if (!(await this.hasCredit(account, order))) return false;
+    if (!(await this.hasCredit(account, order)) || !(await this.confirmHeld(order))) return false;
     return payment ? this.raisePayment(account, order, payment) : this.addPayment(account, order);
   }
 
   private get accounts(): LedgerAccount[] {
     return this.storage.read('APP_NoChargeAccounts') ?? [];
+  }
+
+  /** Also where the dishes cost nothing. */
+  private givesMore(order: OrderRecord): boolean {
+    const isMore = ({ foliodetailunkid, quantity, oldquantity }: SoldLine) =>
+      !foliodetailunkid || num(quantity) > num(oldquantity ?? quantity);
+    const sold = order.orderdata.filter(isLive).flatMap((line) => [line, ...line.modifier.filter(isLive)]);
+    return sold.some(isMore) || this.orderOp.calculateOrderAmount(order).baldue > 0;
+  }
+
+  /** The order is paid with this save, and nobody looks at it again. */
+  private async confirmHeld(order: OrderRecord): Promise<boolean> {
+    return !!(await unlessDismissed(this.heldDishes.confirmHeld(order)));
   }
 
   private isConvertible(order: OrderRecord): boolean {
