@@ -13,6 +13,8 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { wordsOfOrders } from '../approval-words.ts';
+import { isLive } from '../engine/line-facts.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
@@ -22,6 +24,10 @@ import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
 import { UnheardVoids } from './unheard-voids.ts';
 import { mayVoid, type SelectedOrder } from './void.rules.ts';
+
+/** A paid order that gets one more dish is running again, and lists don't tell what it holds. */
+const holdsMoney = (orders: OrderRecord[], id: string): boolean =>
+  orders.some(({ guestdata, paymentdata }) => guestdata.foliounkid === id && paymentdata.some(isLive));
 
 const folioList = (orders: { foliounkid?: string }[]) => orders.map((order) => order.foliounkid).join();
 
@@ -105,10 +111,21 @@ export class VoidRoad {
   /** The user in whose name the orders are voided. */
   private async approver(selected: SelectedOrder[]): Promise<string> {
     const workingDay = dateText(DateTimeUtil.getWorkingDateTime());
-    if (mayVoid(selected, this.common.getPrivileges(), workingDay)) return String(this.common.getUserID());
-    const { userunkid, privileges } = await this.managerGate.managerConfirmation('VoidOrder');
+    const own = this.common.getPrivileges();
+    const asPaid = selected.map((order) => ({ ...order, isSettled: true }));
+    if ([selected, asPaid].every((rows) => mayVoid(rows, own, workingDay)))
+      return String(this.common.getUserID());
+    const stored = await this.loader.during(() => this.recallRoad.getUnlessVoided(folioList(selected)));
+    const orders = [stored].flat();
+    const rows = selected.map((order) => ({
+      ...order,
+      isSettled: order.isSettled || holdsMoney(orders, order.foliounkid),
+    }));
+    if (mayVoid(rows, own, workingDay)) return String(this.common.getUserID());
+    const approval = await this.managerGate.managerConfirmation('VoidOrder', wordsOfOrders(orders));
+    const { userunkid, privileges } = approval;
     const codes = typeof privileges === 'string' ? privileges.split(',') : privileges.map(String);
-    if (mayVoid(selected, codes, workingDay)) return String(userunkid);
+    if (mayVoid(rows, codes, workingDay)) return String(userunkid);
     throw this.warning('Sorry, this user do not have privilege to perform this operation!');
   }
 

@@ -9,6 +9,7 @@ export interface SelectedOrder {
   foliounkid: string;
   /** The order's business date, "YYYY-MM-DD". */
   orderDate: string;
+  /** As the list shows it. */
   isSettled: boolean;
 }
 
