@@ -20,7 +20,7 @@ import {
 import { OrderService } from '../../order/order.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
-import { ManagerGate } from '../../ui/manager/manager-gate.ts';
+import { type Authority, ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { DialogHeaderComponent } from '../../ui/modal/dialog-header.component.ts';
 import { Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { TapGuard } from '../../ui/modal/tap-guard.ts';
@@ -108,18 +108,20 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
       danger: true,
     });
     if (!(await unlessDismissed(confirmation))) return;
-    const voider = await this.managerGate.authorize(this.common.hasPrivilege(Privilege.voidItem), 'VoidItem');
+    const voider = await this.authorize(line.chargename, line.total);
     if (!voider) return;
     if (num(line.isnew) !== UNSAVED_CHARGE) return this.openReason(line, voider.manager);
     this.charges.takeOut(line);
     if (!this.charges.items.length) this.closeModal();
   }
 
-  protected voidTip(line: TipLine): void {
-    // Nothing is asked, and the next tip moves up under the finger.
+  /** A saved one has been paid, and would pay for somebody else's dishes. */
+  protected async voidTip(line: TipLine): Promise<void> {
+    // The next tip moves up under the finger.
     this.tapGuard.coverLastTap();
-    if (line.foliodetailunkid) this.void(line);
-    else this.tips.takeOut(line);
+    const voider = line.foliodetailunkid && (await this.authorize(text('front_common.lbl_tip'), line.amount));
+    if (voider) this.void(line, voider.manager);
+    else if (!line.foliodetailunkid) this.tips.takeOut(line);
     if (!this.tips.items.length) this.closeModal();
   }
 
@@ -128,6 +130,11 @@ export class DetailViewerComponent extends Dialog<DetailViewerResult> implements
     if (action === 'extracharge') this.close({ action, ...this.charges.result() });
     else if (action === 'tip') this.close({ action, ...this.tips.result() });
     else this.close({ action, ...this.discounts.result() });
+  }
+
+  private authorize(name: string, amount: number): Promise<Authority | undefined> {
+    const mayVoid = this.common.hasPrivilege(Privilege.voidItem);
+    return this.managerGate.authorize(mayVoid, 'VoidItem', `${name} ${this.common.toFixDecimal(amount)}`);
   }
 
   private async openReason(line: ExtraChargeLine, manager?: Id): Promise<void> {
