@@ -83,6 +83,8 @@ export class OrderInformationComponent extends Dialog<OrderInformationResult> im
   orderType = 0;
   guestdata?: OrderHeader;
   isneworder = true;
+  /** Dishes on the order have the prices of its business source, which the user may not change. */
+  keepsSource = false;
 
   private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
@@ -164,6 +166,8 @@ export class OrderInformationComponent extends Dialog<OrderInformationResult> im
   }
 
   protected async openBuisnessSelectable(): Promise<void> {
+    if (this.keepsSource)
+      return void this.zqAlert.showAlertMessage('Warning', text('order.lbl_source_prices'));
     const others = this.sources.filter((row) => row !== this.selectedbs);
     const id = await this.pickOrClear(
       this.selectSource,

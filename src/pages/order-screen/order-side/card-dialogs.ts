@@ -15,6 +15,7 @@ import {
   type DetailViewerResult,
 } from '../../detail-viewer/detail-viewer.component.ts';
 import { OrderInformationComponent } from '../../order-information/order-information.component.ts';
+import { RateOverride } from '../open-orders/rate-override.service.ts';
 import { OrderedItemInformationComponent } from '../../ordered-item-information/ordered-item-information.component.ts';
 
 type Line = OrderItemLine | ModifierLine;
@@ -30,6 +31,7 @@ const DETAIL_TITLES: Record<DetailKind, TextKey> = {
 @Injectable({ providedIn: 'root' })
 export class CardDialogs {
   private readonly modalCtrl = inject(ModalService);
+  private readonly rateOverride = inject(RateOverride);
 
   /** Undefined when nothing was changed. */
   async editLine(context: LineActionContext<Line>): Promise<LineChangeResult<Line> | undefined> {
@@ -40,8 +42,10 @@ export class CardDialogs {
   }
 
   /** The new header; undefined when the form wasn't saved. */
-  async editOrderInformation(guestdata: OrderHeader): Promise<OrderHeader | undefined> {
-    const params = { orderType: Number(guestdata.type), guestdata, isneworder: false };
+  async editOrderInformation(order: OrderRecord): Promise<OrderHeader | undefined> {
+    const { guestdata } = order;
+    const keepsSource = this.rateOverride.keepsSource(order);
+    const params = { orderType: Number(guestdata.type), guestdata, isneworder: false, keepsSource };
     const result = await unlessDismissed(this.modalCtrl.openFittedModal(OrderInformationComponent, params));
     return result?.action === 'SAVE' ? result.data : undefined;
   }

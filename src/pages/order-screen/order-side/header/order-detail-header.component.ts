@@ -85,7 +85,7 @@ export class OrderDetailHeaderComponent implements DoCheck {
   protected async showOrderInformation(): Promise<void> {
     const order = this.data;
     if (this.screen.inPanel || !this.orderOp.canShowGuestModal(order.guestdata.type)) return;
-    const header = await this.cardDialogs.editOrderInformation(order.guestdata);
+    const header = await this.cardDialogs.editOrderInformation(order);
     if (!header) return;
     order.guestdata = header;
     this.onOrderChange.emit({ action: 'guest-information-changed', data: header });
