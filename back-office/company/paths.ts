@@ -7,7 +7,7 @@ import { asText, escapeHtml } from '../core/values.ts';
 import { webOrigin } from '../core/web-door.ts';
 import './notices.ts';
 import { usersOutlets } from './outlets.ts';
-import { handedOverUser, issuePass } from './passes.ts';
+import { findPass, handedOverUser, issuePass } from './passes.ts';
 import {
   changeExpiredPassword,
   changePassword,
@@ -74,7 +74,8 @@ function webSignOn(call: Call): object {
   const [module, web] = [call.text('access_to'), webOrigin(call.origin)];
   if (web && (module === 'REPORT' || module === 'INVENTORY')) {
     const handOver = { module, outlet: call.text('outlet_id'), terminal: call.text('terminal_id') };
-    const secret = issuePass('link', user, { secret: `k${newSecret()}`, minutes: 1, handOver });
+    const login = findPass('handover', call.text('password'))?.login;
+    const secret = issuePass('link', user, { secret: `k${newSecret()}`, minutes: 1, handOver, login });
     return { redirect_url: `${web}/#/login/${btoa(secret)}` };
   }
   const query = new URLSearchParams({ userid: user.userunkid, company: company().companycode });

@@ -1,7 +1,8 @@
 import type { LoginResult } from '../../src/core/records/session-records.ts';
 import { terminalForTests } from '../core/test-terminal.ts';
 
-const terminal = terminalForTests();
+// With an application, or there is no web build to hand anybody over to.
+const terminal = terminalForTests('--app', 'web');
 const ACCEPTED = { code: 200, status: 'success' };
 const REFUSED = { status: 'error' };
 
@@ -132,6 +133,25 @@ it('ends token and hand-over at the logout, but not at the one of an outlet chan
   await terminal.call('appdevice/logout');
   expect(await terminal.post('authentication/getprivilege')).toEqual({ error: 'invalid_token' });
   expect(await terminal.post('authentication/switch', { usName, usPass })).toMatchObject(REFUSED);
+});
+
+it('ends what was opened beside the till with the sign-in there', async () => {
+  await terminal.login('manager');
+  const { encUsn: user_name, encPass: password } = await loginResult();
+  const atTill = terminal.token;
+  const request = { user_name, password, access_to: 'REPORT' };
+  const { redirect_url } = await terminal.send<{ redirect_url: string }>(
+    '/app/cloudPOS/sl/ext/index.php/processlogin',
+    request,
+  );
+  await terminal.login({ authtype: 'SECRETKEY', key: atob(redirect_url.split('/').at(-1)!) });
+  expect(await loginResult()).toMatchObject({ login_with: { module: 'REPORT' } });
+
+  const inReports = terminal.token;
+  terminal.token = atTill;
+  await terminal.call('appdevice/logout');
+  terminal.token = inReports;
+  expect(await terminal.post('authentication/getprivilege')).toEqual({ error: 'invalid_token' });
 });
 
 it('signs in once by a link and names its module', async () => {

@@ -61,7 +61,8 @@ function signInByLink(call: Call): LoginReply {
   const pass = findPass('link', call.text('key'));
   if (!pass) return REFUSED;
   passes.remove(pass.id);
-  return accept(call, users.get(pass.user), { handOver: pass.handOver, snsusername: pass.snsusername });
+  const { handOver, snsusername, login: openedBy } = pass;
+  return accept(call, users.get(pass.user), { handOver, snsusername, openedBy });
 }
 
 export function login(call: Call): LoginReply {

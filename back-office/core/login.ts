@@ -26,6 +26,8 @@ export interface Login {
   onlyFor?: string;
   /** What the web back office handed the user over for. */
   handOver?: { module: string; outlet?: string; terminal?: string };
+  /** The sign-in at the till that opened this one, and ends it. */
+  openedBy?: string;
   snsusername?: string;
   /** Operations that a manager has allowed, each with the time in ms until which that holds. */
   approvals?: Record<string, number>;
@@ -60,13 +62,13 @@ export function signIn(login: Omit<Login, 'id' | 'token' | 'signedInAt'>): strin
 
 export function loginOfToken(token: string): Login | undefined {
   const login = logins.find({ token: digest(token) });
-  return login && !login.left && users.get(login.user) ? login : undefined;
+  return login && isSignedIn(login.id) && users.get(login.user) ? login : undefined;
 }
 
 /** What a sign-in holds, such as a lock, counts only while this is true. */
 export function isSignedIn(loginId: string): boolean {
   const login = logins.get(loginId);
-  return login !== undefined && !login.left;
+  return login !== undefined && !login.left && (!login.openedBy || isSignedIn(login.openedBy));
 }
 
 /** One of the codes is enough; a system-defined user has them all. */

@@ -12,6 +12,13 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 
 export type WebTarget = 'BACKOFFICE' | 'REPORT' | 'INVENTORY';
 
+declare module '../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** What the session has opened beside the application, where its user is signed in, too. */
+    signedInWindows: WebTarget[];
+  }
+}
+
 const NOT_OPENED = 'Something went wrong, Please try again';
 
 /** Opens the web back office with the user already signed in. */
@@ -44,6 +51,7 @@ export class WebSignOn {
       );
       if (!isAccepted(reply)) this.tell(reply.message);
       else if (!this.openURL(reply.redirect_url ?? '')) this.tell();
+      else if (!AppPlatform.isWeb) this.note(target);
     } catch (error) {
       this.tell((error as Partial<Error>).message);
     }
@@ -60,6 +68,11 @@ export class WebSignOn {
       (AppPlatform.isDesktop && this.desktopShell.send('open-url-default', { url })) ||
       this.inAppBrowser.openInSystem(url)
     );
+  }
+
+  private note(target: WebTarget): void {
+    const opened = this.storage.read('signedInWindows') ?? [];
+    this.storage.add('signedInWindows', [...new Set([...opened, target])]);
   }
 
   private tell(message?: string): void {

@@ -10,6 +10,7 @@ import { orderName } from '../../order/engine/order-name.ts';
 import { isUnstored } from '../../order/engine/payment-facts.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { leftUnsaved, paymentName, type Unstored } from '../../services/order-actions/unsaved-orders.ts';
+import type { WebTarget } from '../../services/session/web-sign-on.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -26,6 +27,12 @@ const QUESTIONS: Record<Closing | 'logout', { title: TextKey; message: TextKey; 
     message: 'front_common.lbl_logout_conf',
     button: 'front_common.lbl_logout',
   },
+};
+
+const WINDOWS: Record<WebTarget, TextKey> = {
+  BACKOFFICE: 'front_common.lbl_back_office',
+  REPORT: 'navigation.lbl27',
+  INVENTORY: 'front_common.lbl_inventory',
 };
 
 const NOTICE_MS = 5000;
@@ -98,11 +105,17 @@ export class UnsentWork {
     const list = lines.length ? `<br><b>${lines.map(escapeHtml).join('<br>')}</b>` : '';
     const question = {
       title: text(title),
-      message: text(message) + list,
+      message: text(message) + list + (closing === 'logout' ? this.windowsToClose() : ''),
       primaryButton: text(button),
       danger: !!list,
     };
     return !!(await unlessDismissed(this.zqAlert.askConfirmation(question)));
+  }
+
+  /** The next user could work there with the rights of this one. */
+  private windowsToClose(): string {
+    const names = this.storage.read('signedInWindows')?.map((target) => text(WINDOWS[target])) ?? [];
+    return names.length ? `<br>${text('front_common.lbl_close_windows')} <b>${names.join(', ')}</b>` : '';
   }
 
   private async waiting(outlets?: Id[]): Promise<Unstored[]> {
