@@ -119,10 +119,11 @@ export class PaymentTaking {
     const { cfaccountunkid = '', paymentmethod: business_name, credit_limit } = line;
     const unsaved = this.open.settlement.unsavedOnAccount(cfaccountunkid);
     const account = { cfaccountunkid, business_name, credit_limit };
-    if (!(await this.ledgerCredit.allows(account, line.amount, unsaved))) return false;
+    // Asked last: while a question is open, another till may use the account up.
+    const isAllowed = () => this.ledgerCredit.allows(account, line.amount, unsaved);
 
     const header = this.open.order.guestdata;
-    if (sameId(header.contractunkid, cfaccountunkid)) return true;
+    if (sameId(header.contractunkid, cfaccountunkid)) return isAllowed();
     const hasGuest = !!(header.contractunkid || header.fname);
     const answer = await unlessDismissed(
       this.zqAlert.askConfirmationOptions({
@@ -132,7 +133,7 @@ export class PaymentTaking {
         button2: text('front_common.lbl_cityledger_guestupdate_op2'),
       }),
     );
-    if (!answer?.action) return false;
+    if (!answer?.action || !(await isAllowed())) return false;
     if (answer.data === 'button1') {
       Object.assign(header, { contractunkid: cfaccountunkid, updated: 1, contactupdated: 1 });
     }
