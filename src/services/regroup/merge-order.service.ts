@@ -10,7 +10,7 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 
 const QUESTION = {
   title: 'Merge Order',
-  message: 'Discounts and extra charges will be discarded once you merge order, do you want to continue?',
+  message: 'Discounts will be discarded once you merge order, do you want to continue?',
   primaryButton: 'Merge',
 };
 

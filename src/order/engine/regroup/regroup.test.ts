@@ -177,6 +177,20 @@ describe('a merge', () => {
   });
 });
 
+it('carries all charges into a merge: a shared percentage on everything, another one as it was', () => {
+  const [parent, child] = [orderWith(line(1)), orderWith(line(3))];
+  const inPercent = (extrachargeunkid: string) =>
+    totals.calculateExtracharge(chargeOf(10, { extrachargetype: '1', extrachargeunkid }), 0, 0);
+  parent.extrachargedata = [inPercent('service')];
+  child.extrachargedata = [inPercent('service'), inPercent('late'), fixedCharge(5)];
+  const apart = billed(parent) + billed(child);
+  const [merged] = made(regrouper.merge(parent, [child], ReceiptType.plain));
+  merged.orderdata.push(line(2));
+  expect(merged.extrachargedata).toHaveLength(3);
+  // With 10 % for service on the 22.00 that the two new dishes come to.
+  expect(billed(merged)).toBeCloseTo(apart + 24.2);
+});
+
 describe('a transfer', () => {
   const moving = (source: OrderRecord, quantity: number) => [{ ...source.orderdata[0], quantity }];
 

@@ -8,6 +8,7 @@ import { OrderParams } from '../order-params.ts';
 import {
   ABSORBED,
   blankOrder,
+  type ExtraChargeLine,
   type Flag,
   type OrderHeader,
   type OrderItemLine,
@@ -19,6 +20,7 @@ import {
 import { OrderTotalsCalculator } from '../order-totals.ts';
 import {
   dividedLine,
+  isFixedCharge,
   percentagesOf,
   repricedLine,
   scaledCharge,
@@ -88,7 +90,7 @@ export class Regrouper {
     return setOf([...made, source]);
   }
 
-  /** One new order with the parent's header and everybody's lines; order discounts, charges and tips end here. */
+  /** One new order with the parent's header, everybody's lines and charges; order discounts and tips end here. */
   merge(parent: OrderRecord, children: OrderRecord[], layout: Flag): SplitMergeTransferSet {
     const liveLines = ({ orderdata }: OrderRecord) => structuredClone(orderdata.filter(isLive));
     const own = liveLines(parent);
@@ -103,7 +105,7 @@ export class Regrouper {
     const pax = Math.max(0, ...all.map(({ guestdata }) => num(guestdata.pax)));
     const merged = this.newOrder(
       { ...parent.guestdata, pax, isvoid: 0, modified_datetime: this.master.now() },
-      { orderdata, extrachargedata: [], discountdata: [] },
+      { orderdata, extrachargedata: mergedCharges(parent, children), discountdata: [] },
     );
     return setOf([merged, ...all.map((order) => this.absorbed(order, { isvoid: 1 }))]);
   }
@@ -216,6 +218,24 @@ export class Regrouper {
     this.itemModel.removeQuantity(line, quantity);
     return [this.itemModel.removeFoliodetailIds(taken), line];
   }
+}
+
+/** A percentage that the parent has as well grows with the order; another one stays the amount that it was. */
+function mergedCharges(parent: OrderRecord, children: OrderRecord[]): ExtraChargeLine[] {
+  const own = parent.extrachargedata.filter(isLive);
+  const others = children
+    .flatMap(({ extrachargedata }) => extrachargedata.filter(isLive))
+    .filter(
+      (charge) =>
+        isFixedCharge(charge) ||
+        !own.some(({ extrachargeunkid }) => sameId(extrachargeunkid, charge.extrachargeunkid)),
+    );
+  return [
+    ...own,
+    ...others.map((charge) =>
+      isFixedCharge(charge) ? charge : { ...charge, extrachargetype: 0, extrachargepercent: charge.rate },
+    ),
+  ];
 }
 
 function isSameItem(a: OrderItemLine, b: OrderItemLine, layout: number): boolean {
