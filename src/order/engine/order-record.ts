@@ -187,6 +187,8 @@ export interface OrderHeader {
   modifiedby?: string;
   /** 1 once an unsaved line has been removed. */
   isItemVoid?: Bit;
+  /** What was taken off before any save: nobody else has heard of it. */
+  takenOff?: { product_name: string; quantity: number }[];
   receiptno?: string;
   status?: string | number;
   /** Void reason. */

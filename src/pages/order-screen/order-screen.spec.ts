@@ -12,6 +12,7 @@ import { NavigatorService } from '../../shell/navigator.service.ts';
 import { WindowGuard } from '../../shell/window-guard.service.ts';
 import { button, option, pause } from '../../testing/dialog-gestures.ts';
 import { answer, Counter } from './order-screen.fixture.ts';
+import { LineActionsService } from './order-side/lines/line-actions.service.ts';
 
 const SAVE = 'order/save';
 const LEAVE = 'Close without saving?';
@@ -37,17 +38,23 @@ describe('closing', () => {
     expect(await counter.lockCalls(saved)).toEqual([1]);
   });
 
-  it('needs no right for a new order whose only line was removed again', async () => {
+  it('needs no right for a new order whose dishes were removed again, but tells the outlet of them', async () => {
     const counter = await Counter.signIn();
     counter.setPrivileges('72 75 95');
     await counter.open();
     await counter.add();
-    counter.order.orderdata.pop();
+    await counter.add();
     const left = counter.order;
-    left.guestdata.isItemVoid = 1;
+    const [item] = left.orderdata;
+    for (let taps = 0; taps < 2; taps++)
+      await TestBed.inject(LineActionsService).run(left, 0, { action: 'remove', item, index: 0 });
+    expect(left.orderdata).toEqual([]);
     await counter.press('Close');
     await answer(LEAVE, 'Yes');
     await expect.poll(() => counter.order).not.toBe(left);
+    await expect
+      .poll(() => requestsTo('frontservice/frontaudittrail'))
+      .toMatchObject([{ operation: 'Cancel Order', description: `2 ${item.product_name}` }]);
   });
 
   it('asks for the reason where the outlet wants one, then frees the order and turns to the other', async () => {

@@ -6,6 +6,7 @@ import { escapeHtml } from '../../../core/html.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../core/privileges.ts';
 import { text } from '../../../core/texts/text.ts';
+import { wordsOfDishes } from '../../../order/approval-words.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
@@ -43,7 +44,14 @@ export class CancelCheck {
       const message = 'You can not cancel as you have made some changes in order.';
       return this.failures.refusal(text('front_common.lbl_warning'), message);
     }
+    if (isBlank && !this.common.hasPrivilege(Privilege.cancelOrder)) this.reportTakenOff(order);
     return !losesLines || !this.common.askOrderCancelReason() || this.checkCancelReason(order);
+  }
+
+  /** Emptied dish by dish, an order is cancelled without the right to that: the outlet reads of it at least. */
+  private reportTakenOff(order: OrderRecord): void {
+    const { takenOff } = order.guestdata;
+    if (takenOff?.length) this.keepReason(order, wordsOfDishes(takenOff)).catch(this.failures.log);
   }
 
   private confirmBox({ modified, refused }: UnsavedOrderEntry): Promise<boolean | undefined> {

@@ -9,7 +9,7 @@ import { OrderService } from '../../../../order/order.service.ts';
 import { PoleDisplayService } from '../../../../services/peripherals/pole-display.service.ts';
 import { CardDialogs } from '../card-dialogs.ts';
 import type { LineActionEvent } from '../order-side.types.ts';
-import { dropVoidedLine, dropVoidedModifier, keepPendingVoid } from './line-result.rules.ts';
+import { dropVoidedLine, dropVoidedModifier, keepPendingVoid, noteTakenOff } from './line-result.rules.ts';
 
 type Line = OrderItemLine | ModifierLine;
 
@@ -27,6 +27,7 @@ export class LineActionsService {
     // Found beforehand: the action may change the line so that the two no longer match.
     let pending = event.product ? undefined : this.itemService.findPendingVoid(event.item, layout);
     const restoreStock = this.refreshStock(event.item);
+    const { quantity } = event.item;
     const result = await this.ask({
       ...this.prepareEventdata(order, layout, event, pending),
       onPendingVoid: (part) => (pending = keepPendingVoid(order.orderdata, pending, part)),
@@ -34,6 +35,7 @@ export class LineActionsService {
     if (!result) return restoreStock();
 
     const voided = result.action === 'void' || isVoided(event.item);
+    if (!event.product) noteTakenOff(order, event.item, quantity - (voided ? 0 : event.item.quantity));
     if (!event.product) {
       keepPendingVoid(order.orderdata, pending, result.other_data);
       if (voided) dropVoidedLine(order, event.item);

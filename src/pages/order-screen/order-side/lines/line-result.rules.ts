@@ -1,3 +1,4 @@
+import { round4 } from '../../../../order/engine/amounts.ts';
 import { isVoided } from '../../../../order/engine/line-facts.ts';
 import type { ModifierLine, OrderItemLine, OrderRecord } from '../../../../order/engine/order-record.ts';
 import { hasLine, type PendingVoidLine } from '../../../../order/items/line-action.ts';
@@ -22,6 +23,19 @@ export function dropVoidedLine(order: OrderRecord, line: OrderItemLine): void {
     remove(order.orderdata, line);
     order.guestdata.isItemVoid = 1;
   } else if (isVoided(line)) line.addFlag = LineState.pendingVoid;
+}
+
+/** Of a saved line, the void tells. */
+export function noteTakenOff(
+  { guestdata }: OrderRecord,
+  line: OrderItemLine | ModifierLine,
+  units: number,
+): void {
+  if (line.addFlag !== LineState.unsaved || units <= 0) return;
+  const { product_name } = line;
+  const known = (guestdata.takenOff ??= []).find((taken) => taken.product_name === product_name);
+  if (known) known.quantity = round4(known.quantity + units);
+  else guestdata.takenOff.push({ product_name, quantity: units });
 }
 
 /** On a saved line the voided modifier stays. */
