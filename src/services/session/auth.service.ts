@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { accepted, Refusal } from '../../core/api/refusal.ts';
 import { isPeripheralMode } from '../../core/device/peripheral-mode.ts';
 import type * as Session from '../../core/records/session-records.ts';
-import { isOn } from '../../core/records/values.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import type { LanguagePack } from '../../core/texts/language-pack.ts';
 import type { ManagerCheck } from '../../ui/manager/manager-check.ts';
 import { storeMasterData } from './front-data.ts';
@@ -31,6 +31,14 @@ export class AuthService extends SessionRequests implements ManagerCheck {
 
   saveDetailsInStorage(login: Session.LoginResult): void {
     storeLoginResult(this.storage, login);
+  }
+
+  /** The office may have changed them since the sign-in. All else that the reply brings waits for the next one. */
+  async renewRights(): Promise<void> {
+    const { data } = accepted(await this.getPrivilege());
+    const user = this.storage.read('userSetting');
+    if (!data?.privilege || !user || !sameId(data.userunkid, user.userunkid)) return;
+    this.storage.add('userSetting', { ...user, privilege: data.privilege, sysdefined: data.sysdefined });
   }
 
   loadLanguage(pack: LanguagePack): void {

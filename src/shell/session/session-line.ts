@@ -61,6 +61,7 @@ export class SessionLine {
     await this.deviceService.registerDevice('app_init');
     // A failed registration, or a counter that was due after working offline, is no reason to stay deaf all day.
     if (this.storage.read('block') || !this.auth.checkForSession()) return;
+    this.auth.renewRights().catch(this.log);
     this.listenForOrders().catch(this.log);
     this.settleWhatIsLeft();
     void this.API.checkAppUpdate();
@@ -69,7 +70,7 @@ export class SessionLine {
 
   /** The alerts first, so that they hear the first order. */
   private async listenForOrders(): Promise<void> {
-    if (this.common.getFromTerminalConfig('morvel_ref_id') || this.common.allowContactless())
+    if (this.common.getFromTerminalConfig('morvel_ref_id') || this.common.hearsGuests())
       await this.alertPlace.begin();
     if (this.auth.checkForSession()) this.guestChannel.initNotificationSystem();
   }
