@@ -5,7 +5,7 @@ test('a deactivated device opens only after its release, and only to a good pass
   page,
   office,
 }) => {
-  await signIn(page, 'waiter');
+  await signIn(page, 'manager');
   await expect.poll(() => office.demo('play', { as: 'device', do: 'block' })).toHaveLength(1);
   await page.reload();
   const lock = page.getByRole('dialog', { name: 'Device is Lock' });
@@ -23,6 +23,19 @@ test('a deactivated device opens only after its release, and only to a good pass
   await dismissAlert(page, 'Invalid credentials, Try again');
   await unlock(DEMO_PASSWORD);
   await expect(lock).toHaveCount(0);
+});
+
+test('who frees a device from under a colleague signs in himself', async ({ page, office }) => {
+  await signIn(page, 'manager');
+  await expect.poll(() => office.demo('play', { as: 'device', do: 'block' })).toHaveLength(1);
+  await page.reload();
+  const lock = page.getByRole('dialog', { name: 'Device is Lock' });
+  await office.demo('play', { as: 'device', do: 'allow' });
+  await field(lock, 'Username').fill('waiter');
+  await field(lock, 'Password').fill(DEMO_PASSWORD);
+  await button(lock, 'Login').click();
+  await expect(lock).toHaveCount(0);
+  await signIn(page, 'waiter');
 });
 
 test('a device that was offline for too long is freed by a logout', async ({ page }) => {

@@ -4,10 +4,13 @@ import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { DeviceService, REGISTRATION_ERROR } from '../../core/device/device.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import type { LoginReply } from '../../core/records/session-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { sameId } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { settings } from '../../platform/settings.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
+import { LogoutService } from '../../shell/session/logout.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -41,6 +44,7 @@ export class LockScreenComponent extends Dialog<true> implements OnInit {
   private readonly deviceService = inject(DeviceService);
   private readonly eventListener = inject(EventBus);
   private readonly entryService = inject(EntryService);
+  private readonly logoutService = inject(LogoutService);
   private readonly zqAlert = inject(AlertService);
   private readonly common = new Common();
   private readonly fields = viewChildren(EntryFieldComponent);
@@ -66,9 +70,12 @@ export class LockScreenComponent extends Dialog<true> implements OnInit {
     if (!(await this.entryService.isOnline())) return this.zqAlert.showNoInternetMessage();
     const problem = credentials.firstProblem(this.form);
     if (problem) return this.zqAlert.showNotification(problem.message);
-    if (!(await this.entryService.attempt(() => this.mayUnlock()))) return;
+    const unlocker = await this.entryService.attempt(() => this.findUnlocker());
+    if (!unlocker) return;
     this.close(true);
     this.eventListener.publish('app:block', { action: 'block', block: false });
+    if (this.auth.checkForSession() && !sameId(unlocker.userunkid, this.common.getUserID()))
+      await this.endOthersSession();
   }
 
   /** The logout sends the waiting orders up. */
@@ -78,12 +85,18 @@ export class LockScreenComponent extends Dialog<true> implements OnInit {
     this.eventListener.publish('user:loggedout');
   }
 
-  private async mayUnlock(): Promise<boolean> {
+  /** Whoever frees the device doesn't go on with the rights of the user before him, also if the line fails now. */
+  private async endOthersSession(): Promise<void> {
+    await this.logoutService.request();
+    if (this.auth.checkForSession()) await this.logoutService.abandon();
+  }
+
+  private async findUnlocker(): Promise<LoginReply | false> {
     const registration = await this.deviceService.registerDevice('lock_screen', true);
     if (registration === 'unregistered') return this.refuse('Device', NOT_AUTHORISED);
     if (registration !== 'registered') return this.refuse('Error', REGISTRATION_ERROR);
-    if (isAccepted(await this.auth.doLogin({ ...this.form, hotelcode: this.common.getCompanyunkid() })))
-      return true;
+    const login = await this.auth.doLogin({ ...this.form, hotelcode: this.common.getCompanyunkid() });
+    if (isAccepted(login)) return login;
     this.form = { username: '', password: '' };
     for (const field of this.fields()) field.touched = false;
     return this.refuse('Error', 'Invalid credentials, Try again');
