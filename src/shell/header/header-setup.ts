@@ -26,6 +26,7 @@ export function readHeaderSetup() {
     showOem: !sameId(common.getCompanysetting().nonoem, 0),
     showChangeOutlet: !isOn(st) || sameId(op, LANDS_ON_SUMMARY),
     autoLogOff: isOn(st) && (sameId(op, LANDS_ON_SUMMARY) || sameId(op, LANDS_ON_DELIVERIES)),
+    mayTakeOrders: common.hasPrivilege(Privilege.newOrder),
     dineInPrivilege: privileges.includes(Privilege.dineIn),
     takeAwayPrivilege: privileges.includes(Privilege.takeAway),
     canAssignWaiter:

@@ -250,8 +250,8 @@ export class HeaderComponent implements OnInit, OnChanges, AfterViewChecked {
   }
 
   private checkIfCanStartNewOrder(): void {
-    const { orderTypeStatus: active, dineInPrivilege, takeAwayPrivilege } = this.setup;
-    const type = hasRoomForNewOrder(this.runningOrders) ? this.ordertype : '';
+    const { orderTypeStatus: active, mayTakeOrders, dineInPrivilege, takeAwayPrivilege } = this.setup;
+    const type = mayTakeOrders && hasRoomForNewOrder(this.runningOrders) ? this.ordertype : '';
     this.canStartTakeAway = type === 'TAKEAWAY' && !!active.takeaway && takeAwayPrivilege;
     this.canStartDineIn = type === 'DINEIN' && !!active.dinein && dineInPrivilege;
   }

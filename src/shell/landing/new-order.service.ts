@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { Privilege } from '../../core/privileges.ts';
 import { text } from '../../core/texts/text.ts';
 import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
@@ -35,8 +36,10 @@ export class NewOrderService {
     return true;
   }
 
-  /** `place` is what it takes from its table or room. Undefined when the manager declined or the guest form was cancelled. */
+  /** `place` is what it takes from its table or room. Undefined without the right, and when the manager declined or the guest form was cancelled. */
   async create(orderType: number, place?: Partial<OrderHeader>): Promise<OrderRecord | undefined> {
+    if (!this.common.hasPrivilege(Privilege.newOrder))
+      return void this.zqAlert.showAlertMessage('Warning', "You don't have permission to take new order.");
     const order = await unlessDismissed(this.orderOp.initNewOrder(orderType));
     if (order) Object.assign(order.guestdata, place);
     const waits = guestFormWaits(this.common.getOrderTypeFromNumber(orderType));
