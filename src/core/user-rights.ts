@@ -109,13 +109,18 @@ export class UserRights {
     };
   }
 
-  allowContactless(): boolean {
+  /** Whether the user answers what guests order on their phones: at tables, or with the right to that, in rooms. */
+  allowContactless(right: Privilege = Privilege.dineIn): boolean {
     const other = this.storage.read('selectedTerminal')?.outletconfig?.other;
     return (
-      this.hasPrivilege(Privilege.dineIn) &&
+      this.hasPrivilege(right) &&
       isNonZero(other?.activateguestorderingmode) &&
       isNonZero(other?.orderconfirmusingterminal)
     );
+  }
+
+  hearsGuests(): boolean {
+    return this.allowContactless() || this.allowContactless(Privilege.roomService);
   }
 
   private lists(): PrivilegeLists {

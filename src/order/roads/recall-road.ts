@@ -10,6 +10,7 @@ import type { Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
+import { isSettled } from '../engine/is-settled.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
 import { UnheardVoids } from './unheard-voids.ts';
@@ -38,9 +39,12 @@ export class RecallRoad {
 
   /** With `evenVoid` the caller only shows an order that has been voided. */
   async recallOrder(ref: OrderRef & { due?: Numeric }, { evenVoid = false } = {}): Promise<OrderRecord> {
-    const needed = Number(ref.due) === 0 ? Privilege.recallSettledOrder : Privilege.recallRunningOrder;
-    if (!this.common.hasPrivilege(needed)) throw new Refusal("You don't have access to recall this order");
-    return this.getOrder(ref, { evenVoid });
+    this.checkRight(Number(ref.due) === 0);
+    const order = await this.getOrder(ref, { evenVoid });
+    // It may have been paid since the list was read.
+    if (!order.guestdata.isvoid && isSettled(order, this.common.getCurDigitsAfterDecimal()))
+      this.checkRight(true);
+    return order;
   }
 
   async initSettleOrder(ref: OrderRef): Promise<OrderRecord> {
@@ -112,6 +116,11 @@ export class RecallRoad {
   async getOfflineOrder(guestunkid: string): Promise<OrderRecord[] | null> {
     const orders = await this.databaseService.recallOrder(guestunkid);
     return orders[0]?.guestdata.guestunkid === guestunkid ? orders : null;
+  }
+
+  private checkRight(isPaid: boolean): void {
+    const needed = isPaid ? Privilege.recallSettledOrder : Privilege.recallRunningOrder;
+    if (!this.common.hasPrivilege(needed)) throw new Refusal("You don't have access to recall this order");
   }
 
   private async getLocalOrder(guestunkid: string): Promise<OrderRecord> {

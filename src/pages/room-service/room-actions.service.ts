@@ -102,7 +102,7 @@ export class RoomActions {
   }
 
   private async postCharges(keys: OrderKeys, room: Room): Promise<void> {
-    const order = await this.orderActions.recall(keys);
+    const order = await this.orderActions.recall(keys, { toSettle: true });
     if (!order || !(await unlessDismissed(this.heldDishes.confirmPayment(order)))) return;
     // The posting closes it.
     this.loader.showLoader();

@@ -6,6 +6,7 @@ import type { Reply } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { Privilege } from '../../core/privileges.ts';
 import type { JsonText, Numeric } from '../../core/records/values.ts';
 import type { ContactlessQueueRow } from './contactless.rules.ts';
 import { refuseOffline } from './line-check.ts';
@@ -45,7 +46,7 @@ export abstract class ContactlessClient {
   }
 
   _getRoomOrders(status = '', room_no = ''): Reply<ContactlessQueueRow[]> {
-    return this.common.allowContactless()
+    return this.common.allowContactless(Privilege.roomService)
       ? this._execCLD('contactless/roomorders', { status, room_no })
       : answered([]);
   }

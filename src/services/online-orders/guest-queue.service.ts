@@ -65,7 +65,7 @@ export class GuestQueue {
 
   /** Publishes `contactless:queue-changed`, if anything has. */
   async read(): Promise<void> {
-    if (!this.common.allowContactless()) return;
+    if (!this.common.hearsGuests()) return;
     const number = ++this.asked;
     const reply = await this.cld._getAllOrders('PENDING').catch(this.log);
     if (!reply || number < this.answered) return;

@@ -95,7 +95,7 @@ export class NotificationSystemService implements GuestChannel {
         this.log,
       );
     } else if (this.hearsHub) this.hub.start();
-    if (this.common.allowContactless()) this.relay.start();
+    if (this.common.hearsGuests()) this.relay.start();
   }
 
   disconnectWebSockets(): void {

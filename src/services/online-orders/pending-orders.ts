@@ -2,12 +2,14 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
+import { Privilege } from '../../core/privileges.ts';
 import { sameId } from '../../core/records/values.ts';
 import { Failures } from '../../ui/failures.ts';
 import { entriesOf } from './contactless.rules.ts';
 import type { QueueEntry } from './online-topics.ts';
 
-type Reading = '_getOrders' | '_getRoomOrders';
+const RIGHTS = { _getOrders: Privilege.dineIn, _getRoomOrders: Privilege.roomService };
+type Reading = keyof typeof RIGHTS;
 
 /** What was read last, for a page that is opened again without a line. */
 @Injectable({ providedIn: 'root' })
@@ -38,7 +40,7 @@ export function pendingOrders(read: Reading): () => Promise<QueueEntry[]> {
   const last = inject(LastReadings);
   const { log } = new Failures('CONTACTLESS');
   return async () => {
-    if (!new Common().allowContactless()) return [];
+    if (!new Common().allowContactless(RIGHTS[read])) return [];
     const reply = await cld()
       .then((service) => service[read]('PENDING'))
       .catch(log);

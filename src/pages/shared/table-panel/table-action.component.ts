@@ -75,7 +75,7 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
   private isActing = false;
 
   protected readonly users = this.common.storage.read('APP_user') ?? {};
-  protected readonly tabs = this.common.allowContactless() ? (['pending', 'running'] as const) : [];
+  protected tabs: readonly PanelTab[] = [];
   protected current: PanelOrders = { running: [], pending: [] };
   protected cards: ShownCard[] = [];
   protected editable: ShownCard[] = [];
@@ -88,6 +88,8 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
     const layouts = this.common.storage.read('receiptType');
     const layout = this.source === 'DINEIN' ? layouts?.DineinReceipt : layouts?.RoomserviceReceipt;
     this.receipttype = Number(layout ?? ReceiptType.plain);
+    const right = this.source === 'DINEIN' ? Privilege.dineIn : Privilege.roomService;
+    if (this.common.allowContactless(right)) this.tabs = ['pending', 'running'];
     // A tap beside the sheet; nothing is typed here that it could lose.
     this.modal?.addEventListener('click', ({ target }) => target === this.modal && this.close(), true);
     this.orders
@@ -104,7 +106,6 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
       source: this.source,
       cards: this.cards.map(({ card }) => card),
       ticked,
-      userunkid: this.common.getUserID(),
       hasLeft: this.current.pending.some(({ orderInfo }) => orderInfo.checkedoutGuest),
       hotelIsOff: !this.tenderChecks.offerFor('ROOMSERVICE').offers('POSTING'),
       has: (right) => this.common.hasPrivilege(right),

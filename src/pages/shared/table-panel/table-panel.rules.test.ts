@@ -7,8 +7,9 @@ const paidOnDevice = { ...own, due: undefined, balancedue: 0 };
 const foreign = { ...own, userunkid: 'other' };
 
 test.each([
-  ['DINEIN', '72 75 76 168', [own], 1, 'newOrder recall settle print reprintKot void'],
-  ['DINEIN', '72 75 76 168', [own, own], 2, 'newOrder void'],
+  ['DINEIN', '72 75 76 168 247', [own], 1, 'newOrder recall settle print reprintKot void'],
+  // The floor asks for that right even at one's own table.
+  ['DINEIN', '72 75 76 168', [own, own], 2, 'void'],
   ['DINEIN', '80 81 82 76', [own], 1, 'settle transfer split print void'],
   ['DINEIN', '80 81 82 76', [own, own], 2, 'transfer merge mergeAndSettle void'],
   ['ROOMSERVICE', '80 82 83', [own, own], 2, 'merge mergeAndPrint void'],
@@ -25,6 +26,6 @@ test.each([
   const has = (right: string) => rights.split(' ').includes(right);
   const ticked = cards.slice(0, ticks);
   const state = { hasLeft: has('left'), hotelIsOff: has('hotelIsOff') };
-  const facts = { source: source as PanelSource, cards, ticked, userunkid: 'me', ...state, has };
+  const facts = { source: source as PanelSource, cards, ticked, ...state, has };
   expect(allowedActions(facts).join(' ')).toBe(actions);
 });

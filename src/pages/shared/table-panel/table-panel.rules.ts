@@ -1,5 +1,4 @@
 import { Privilege } from '../../../core/privileges.ts';
-import { type Id, sameId } from '../../../core/records/values.ts';
 import { dueOf, type TableOrderCard } from '../../../services/dine-in/table-orders.ts';
 
 export type PanelSource = 'DINEIN' | 'ROOMSERVICE';
@@ -22,7 +21,6 @@ export interface PanelFacts {
   /** All running orders of the table or room. */
   cards: readonly TableOrderCard[];
   ticked: readonly TableOrderCard[];
-  userunkid: Id | null;
   /** The room's guest has checked out. */
   hasLeft?: boolean;
   /** Nothing is posted to rooms. */
@@ -32,12 +30,10 @@ export interface PanelFacts {
 
 /** In the order of the buttons. */
 const CONDITIONS: Record<PanelAction, (facts: PanelFacts) => boolean> = {
-  newOrder: ({ source, cards, userunkid, hasLeft, has }) =>
+  newOrder: ({ source, cards, hasLeft, has }) =>
     !hasLeft &&
     has(Privilege.newOrder) &&
-    (source !== 'DINEIN' ||
-      has(Privilege.orderOnBusyTable) ||
-      cards.every((card) => sameId(card.userunkid, userunkid))),
+    (source !== 'DINEIN' || !cards.length || has(Privilege.orderOnBusyTable)),
   recall: ({ ticked, has }) =>
     ticked.length === 1 &&
     has(dueOf(ticked[0]) === 0 ? Privilege.recallSettledOrder : Privilege.recallRunningOrder),

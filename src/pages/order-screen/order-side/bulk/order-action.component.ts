@@ -38,10 +38,13 @@ export class OrderActionComponent {
   private readonly itemModel = new OrderItemModel(storedMaster);
 
   protected readonly showHold = this.common.hasPrivilege(Privilege.holdItem);
-  protected readonly showFire = this.common.hasPrivilege(Privilege.fireItem);
+  protected readonly showFire = [Privilege.fireItem, Privilege.sendToKitchen].every((right) =>
+    this.common.hasPrivilege(right),
+  );
+  private readonly canChangeSeat = this.common.hasPrivilege(Privilege.changeSeat);
 
   protected get showSeat(): boolean {
-    return this.orderType === 'DINEIN' && hasSeats(this.receiptType);
+    return this.canChangeSeat && this.orderType === 'DINEIN' && hasSeats(this.receiptType);
   }
 
   /** With nothing ticked the button stays usable, and says what is missing. */
