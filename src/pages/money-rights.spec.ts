@@ -1,0 +1,186 @@
+import { TestBed } from '@angular/core/testing';
+import { OrderTypeCode } from '../core/enumerations.ts';
+import { Privilege } from '../core/privileges.ts';
+import { DiscountService } from '../order/discounts/discount.service.ts';
+import { DiscountCalculator } from '../order/engine/discount-calculator.ts';
+import { OrderItemModel } from '../order/engine/order-item-model.ts';
+import type { ExtraChargeLine, OrderRecord, TipLine } from '../order/engine/order-record.ts';
+import { ItemService } from '../order/items/item.service.ts';
+import { answer, openDialogs } from '../order/items/taking-order.fixture.ts';
+import { SettlementDialog } from '../order/ports.ts';
+import { voidOrders } from '../order/roads/voiding.fixture.ts';
+import { storedMaster } from '../order/stored-master.ts';
+import { button } from '../testing/dialog-gestures.ts';
+import { closeTill, Till } from '../testing/till.ts';
+import { NoChargeService } from './order-screen/button-bar/no-charge.service.ts';
+import { CardDialogs } from './order-screen/order-side/card-dialogs.ts';
+import { LineActionsService } from './order-screen/order-side/lines/line-actions.service.ts';
+
+/** What is still allowed to everybody, and gives the step that takes the right. */
+type Road = (till: Till) => Promise<() => unknown>;
+
+const calculator = new DiscountCalculator(storedMaster);
+
+const changeLine = (order: OrderRecord, action: 'add' | 'remove' | 'voiditem') => {
+  TestBed.inject(ItemService).setOrder(order);
+  return TestBed.inject(LineActionsService).run(order, 0, { action, item: order.orderdata[0], index: 0 });
+};
+
+const changeSaved =
+  (action: 'remove' | 'voiditem'): Road =>
+  async (till) => {
+    const order = await till.save(await till.take(2));
+    return () => changeLine(order, action);
+  };
+
+const takeOff =
+  (kind: 'extracharge' | 'tip', name: string): Road =>
+  async (till) => {
+    const order = await till.take();
+    const saved = { foliodetailunkid: '7', chargename: name, total: 7, amount: 7, void: 0 };
+    order.extrachargedata = [saved as unknown as ExtraChargeLine];
+    order.tipdata = [saved as unknown as TipLine];
+    return async () => {
+      void TestBed.inject(CardDialogs).editDetails(order, kind);
+      await button(`Void ${name}`).click();
+      if (kind === 'extracharge') await answer('Do you want to delete', 'Delete');
+    };
+  };
+
+const voidPaid =
+  (addsDish: boolean): Road =>
+  async (till) => {
+    const paid = await till.save(till.pay(await till.take()));
+    const order = addsDish ? await till.save(till.addLine(paid)) : paid;
+    const shown = { ...order, paymentdata: addsDish ? [] : order.paymentdata };
+    return () => voidOrders(till, [shown]);
+  };
+
+/**
+ * Where each right that guards money is asked: every road to that money, and the words that stop whoever lacks the
+ * right. They say what it is about, for a manager approves no more than that. Who builds a road adds it here.
+ */
+const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | RegExp][] = [
+  [
+    'itemDiscount',
+    'a discount on a dish',
+    async (till) => {
+      const { orderdata } = await till.take(2);
+      return async () => {
+        void TestBed.inject(DiscountService).applyItemDiscount(orderdata[0], 'TAKEAWAY');
+        await answer('Staff 30%', 'Staff 30%');
+      };
+    },
+    'Staff 30%: 2 ',
+  ],
+  [
+    'itemDiscount',
+    'one more of a discounted dish',
+    async (till) => {
+      const order = await till.take();
+      const [line] = order.orderdata;
+      const staff = calculator.getItemDiscount(2).find((row) => row.discount_name === 'Staff 30%')!;
+      line.discount.push(calculator.calculateItemDiscount(staff, line));
+      new OrderItemModel(storedMaster).recalculateLine(line);
+      return () => changeLine(order, 'add');
+    },
+    'Staff 30%: 1 ',
+  ],
+  [
+    'orderDiscount',
+    'a discount on an order',
+    async (till) => {
+      const order = await till.take();
+      return async () => {
+        void TestBed.inject(DiscountService).applyOrderDiscount(order);
+        await answer('Select Discount', 'Regular guest 10%');
+      };
+    },
+    'Regular guest 10%: #',
+  ],
+  [
+    'orderDiscount',
+    'paying with a discount that has grown since, by dishes',
+    async (till) => {
+      const order = await till.take();
+      const { basepriceTotal, finalTotal } = till.orderOp.calculateOrderAmount(order);
+      const regular = calculator.getOrderDiscount(2)[0];
+      order.discountdata.push(calculator.calculateOrderDiscount(regular, [], basepriceTotal, finalTotal));
+      const saved = await till.save(till.addLine(await till.save(order), 3));
+      return () => TestBed.inject(SettlementDialog).open(saved);
+    },
+    ' → ',
+  ],
+  [
+    'noCharge',
+    'dishes on a saved no-charge order',
+    async (till) => {
+      const order = await till.take(1, OrderTypeCode.NoCharge);
+      const accounts = till.storage.read('APP_NoChargeAccounts')!;
+      order.guestdata.nochargeaccount = accounts.find(
+        (row) => row.business_name === 'Staff meals',
+      )!.cfaccountunkid;
+      const saved = await till.save(till.pay(order));
+      return () => TestBed.inject(NoChargeService).charge(till.addLine(saved));
+    },
+    'costs the house more',
+  ],
+  ['voidItem', 'a saved dish', changeSaved('voiditem'), /manager's approval\. *2 /],
+  ['voidItem', 'one of two saved dishes', changeSaved('remove'), /manager's approval\. *1 /],
+  ['voidItem', 'a saved extra charge', takeOff('extracharge', 'Corkage'), 'Corkage 7.00'],
+  ['voidItem', 'a saved tip, which could pay for dishes', takeOff('tip', 'Tip-1'), 'Tip 7.00'],
+  ['voidSettledOrder', 'voiding a paid order', voidPaid(false), /manager's approval\. *#\S+, \d/],
+  [
+    'voidSettledOrder',
+    'voiding a paid order that got one more dish',
+    voidPaid(true),
+    /manager's approval\. *#\S+, \d/,
+  ],
+  [
+    'recallSettledOrder',
+    'recalling an order that was paid since the list was read',
+    async (till) => {
+      const { guestdata } = await till.save(till.pay(await till.take()));
+      return () => till.orderOp.recallOrder({ ...guestdata, due: 5 });
+    },
+    "don't have access to recall",
+  ],
+  [
+    'changeRatePlan',
+    'another business source for dishes that have the prices of this one',
+    async (till) => {
+      const order = await till.take();
+      const source = till.storage.read('APP_businesssource')!.find((row) => row.menupriceunkid)!;
+      order.guestdata.businesssourceunkid = source.businesssourceunkid;
+      order.orderdata[0].menupriceunkid = source.menupriceunkid;
+      const terminal = till.storage.read('selectedTerminal')!;
+      const takeaway = { ...terminal.outletconfig?.takeaway, businesssource: '1' };
+      till.storage.add('selectedTerminal', {
+        ...terminal,
+        outletconfig: { ...terminal.outletconfig, takeaway },
+      });
+      return async () => {
+        void TestBed.inject(CardDialogs).editOrderInformation(order);
+        const field = () => document.querySelector<HTMLElement>('order-information .pick');
+        (await vi.waitUntil(field)).click();
+      };
+    },
+    'so that stays',
+  ],
+];
+
+afterEach(closeTill);
+
+it.each(ROADS)('%s guards %s', async (right, _, road, stop) => {
+  const till = await Till.open('admin');
+  const lastStep = await road(till);
+  const user = till.storage.read('userSetting')!;
+  const privileges = Object.values(Privilege).filter((code) => code !== Privilege[right]);
+  till.storage.add('userSetting', { ...user, sysdefined: 0, privilege: JSON.stringify({ privileges }) });
+
+  let refusal = '';
+  Promise.resolve(lastStep()).catch((reason: unknown) => (refusal = String(reason)));
+  await expect
+    .poll(() => [refusal, ...openDialogs().map(({ textContent }) => textContent)].join(), { timeout: 20_000 })
+    .toMatch(stop);
+});
