@@ -96,7 +96,7 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
         await answer('Select Discount', 'Regular guest 10%');
       };
     },
-    'Regular guest 10%: #',
+    /Regular guest 10%: \S+, \d/,
   ],
   [
     'orderDiscount',
@@ -129,12 +129,12 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
   ['voidItem', 'one of two saved dishes', changeSaved('remove'), /manager's approval\. *1 /],
   ['voidItem', 'a saved extra charge', takeOff('extracharge', 'Corkage'), 'Corkage 7.00'],
   ['voidItem', 'a saved tip, which could pay for dishes', takeOff('tip', 'Tip-1'), 'Tip 7.00'],
-  ['voidSettledOrder', 'voiding a paid order', voidPaid(false), /manager's approval\. *#\S+, \d/],
+  ['voidSettledOrder', 'voiding a paid order', voidPaid(false), /manager's approval\. *\S+, \d/],
   [
     'voidSettledOrder',
     'voiding a paid order that got one more dish',
     voidPaid(true),
-    /manager's approval\. *#\S+, \d/,
+    /manager's approval\. *\S+, \d/,
   ],
   [
     'recallSettledOrder',

@@ -1,5 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { text } from '../../core/texts/text.ts';
+import { Failures } from '../../ui/failures.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { isBlank, isOn, num } from '../engine/amounts.ts';
 import { isLive } from '../engine/line-facts.ts';
@@ -12,6 +15,8 @@ import { DiscountOffers } from './discount-offers.ts';
 export class GrownDiscounts {
   private readonly offers = inject(DiscountOffers);
   private readonly managerGate = inject(ManagerGate);
+  private readonly internetService = inject(NetworkStatusService);
+  private readonly failures = new Failures('DISCOUNT');
   private readonly common = new Common();
   /** On how much each was last approved here. */
   private readonly approved = new Map<string, number>();
@@ -29,6 +34,9 @@ export class GrownDiscounts {
       );
       if (isBlank(given) || Number(now) <= Number(before)) continue;
       const subject = `${discount.discount_name}: ${before} → ${now}`;
+      // Nobody can approve it then, so the user must know what else he can do.
+      if (!this.internetService.online)
+        throw this.failures.refusal(subject, text('discount.lbl_grown_offline'));
       if (!(await this.managerGate.authorize(false, 'OrderDiscount', subject))) throw undefined;
       this.approved.set(key, basis);
     }

@@ -114,6 +114,7 @@ export class LandingService {
   }
 
   private async open(landing: Landing, leavesPage = false): Promise<void> {
+    if (landing.kind === 'newOrder' && !this.common.hasPrivilege(Privilege.newOrder)) return this.standBy();
     if (landing.kind === 'newOrder' && !(await this.openNewOrder(landing.orderType)) && leavesPage)
       await this.standBy();
     if (landing.kind === 'page') await this.nav.setRoot(landing.page);

@@ -82,6 +82,22 @@ describe('a start with a session', () => {
     expect(published).toEqual(['user:loggedout']);
   });
 
+  it('shows the order summary to whoever would land on an order and may take none', async () => {
+    await signIn('counter');
+    const privilege = JSON.stringify({ privileges: ['152', '154'] });
+    storage.add('userSetting', { ...storage.read('userSetting')!, privilege });
+    start();
+    await activePage().toBe('OrderSummaryPage');
+  });
+
+  it('goes by the rights that the office has given since the sign-in', async () => {
+    await signIn('auditor');
+    const rights = { privileges: ['154'] };
+    await demo('table/user', { where: { username: 'auditor' }, set: { rights } });
+    start();
+    await expect.poll(() => storage.read('userSetting')?.privilege).toContain('"privileges":["154"]');
+  });
+
   it('moves the menu of an earlier version into its database', async () => {
     await signIn('auditor');
     storage.add('APP_menuconfig', {});
