@@ -57,7 +57,7 @@ export class NotificationSystemService implements GuestChannel {
       this.eventListener.publish('morvel:connected', again);
     },
     received: (message) => this.zone.run(() => this.fromHub(message)),
-    lost: (notice) => this.eventListener.publish('morvel:new-notification', notice),
+    lost: (notice) => this.hearsHub && this.eventListener.publish('morvel:new-notification', notice),
   });
 
   private readonly relay = new NoticeSocket(() => AppEnvironment.urls.contactlessNotificationSocket, {
@@ -88,13 +88,23 @@ export class NotificationSystemService implements GuestChannel {
     );
   }
 
+  /** This terminal has sent marketplaces' orders to the kitchen: whoever is signed in, it must hear when one is cancelled. */
+  private get owesKitchen(): boolean {
+    const isOwed = (['printedHubTickets', 'hubAnswers'] as const).some(
+      (key) => this.storage.read(key)?.length,
+    );
+    return isOwed && !!this.common.getFromTerminalConfig('morvel_ref_id');
+  }
+
   initNotificationSystem(): void {
     this.disconnectWebSockets();
     if (this.push.available) {
       (this.hearsHub ? this.initPush() : this.deviceService.registerDeviceForPushNotification('')).catch(
         this.log,
       );
-    } else if (this.hearsHub) this.hub.start();
+    }
+    const isPushed = this.push.available && this.hearsHub;
+    if (!isPushed && (this.hearsHub || this.owesKitchen)) this.hub.start();
     if (this.common.hearsGuests()) this.relay.start();
   }
 
@@ -127,6 +137,8 @@ export class NotificationSystemService implements GuestChannel {
   }
 
   private fromHub({ event: type = '', data }: SocketMessage): void {
+    if (HUB_ORDER_EVENTS.includes(type)) this.tellOfChange(data);
+    if (!this.hearsHub) return;
     const kind = memberOf(data, 'notification_type') as Numeric;
     if (HUB_ORDER_EVENTS.includes(type))
       this.eventListener.publish('morvel:new-notification', { type, data });
@@ -149,9 +161,16 @@ export class NotificationSystemService implements GuestChannel {
 
   private fromPush({ foreground, data: { is_morvel, notification_type, payload } }: PushMessage): void {
     if (!isOn(is_morvel as Numeric)) return;
+    const data: unknown = typeof payload === 'string' ? parseJson(payload) : payload;
+    this.tellOfChange(data);
     this.eventListener.publish(foreground ? 'morvel:new-notification' : 'morvel:notification-clicked', {
       type: String(notification_type),
-      data: typeof payload === 'string' ? parseJson(payload) : payload,
+      data,
     });
+  }
+
+  private tellOfChange(data: unknown): void {
+    const ref_id = memberOf(memberOf(memberOf(data, 'order'), 'details'), 'ref_id') as Numeric | undefined;
+    this.eventListener.publish('morvel:order-changed', ref_id);
   }
 }

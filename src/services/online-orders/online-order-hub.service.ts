@@ -255,7 +255,7 @@ export class OnlineOrderHubService extends HubClient {
   }
 
   /** Its customer has cancelled it. Of a void here, for which there is a reason, the kitchen has heard. */
-  private async recallTicket(ref_id: Numeric): Promise<(() => void) | undefined> {
+  private async recallTicket(ref_id: Numeric): Promise<((isCooking: boolean) => void) | undefined> {
     const [order] = (await this._getOrder({ merchant_ref_id: ref_id })).data;
     if (!order || statusOf(order) !== 'cancelled') return undefined;
     const [stored, printer] = await Promise.all([
@@ -265,8 +265,9 @@ export class OnlineOrderHubService extends HubClient {
     if (isNonZero(stored.guestdata.reasonunkid)) return undefined;
     const void_datetime = DateTimeUtil.getWorkingDateTimeString();
     const ticket = voidTicketOf(stored, { reasonunkid: '', voidBy: sourceOf(order), void_datetime });
-    return () => {
-      if (this.printsOnConfirm.kot) this.failures.onlyLog(() => printer.printKot(ticket, false, true));
+    return (isCooking) => {
+      if (isCooking && this.printsOnConfirm.kot)
+        this.failures.onlyLog(() => printer.printKot(ticket, false, true));
       this.outsideBooks.afterVoiding([stored]).catch(this.failures.log);
     };
   }

@@ -4,6 +4,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { VoidKind } from '../../order/engine/order-record.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { PrintService } from '../../print/print.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { button } from '../../testing/dialog-gestures.ts';
@@ -12,6 +13,7 @@ import { closeTill, fault, requestsTo, type StoredFolio, Till } from '../../test
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ContactlessOrderService } from './contactless-order.service.ts';
 import type { HubOrder } from './hub-order.ts';
+import { NotificationSystemService } from './notification-system.service.ts';
 import { NoticeSocket } from './notice-socket.ts';
 import { OnlineOrderHubService } from './online-order-hub.service.ts';
 import type { ChannelNotice, QueueEntry } from './online-topics.ts';
@@ -126,30 +128,52 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
     .toMatchObject([[{ orderdata: [{ difference: 2 }, { difference: 1 }] }, false, true]]);
   expect(await requestsTo('order/get')).toHaveLength(1);
 
-  // Its customer cancels under the next user: the kitchen must stop, and hears so once.
+  // Its customer cancels under a user who may not see such orders, and at first it can't be read.
   TestBed.inject(StorageService).empty('logout');
-  await signIn('manager', { outlet: 'Garden Bar' });
+  await signIn('auditor', { outlet: 'Garden Bar' });
+  const events = TestBed.inject(EventBus);
+  const connected = new Promise((resolve) => events.subscribe('morvel:connected', resolve));
+  const shown = vi.fn();
+  events.subscribe('morvel:new-notification', shown);
+  TestBed.inject(NotificationSystemService).initNotificationSystem();
+  await connected;
   const { ref_id } = inTime.order.details;
+  await fault('delivery/deliveryorderdetail', 'http', { status: 500 });
   await demo('play', { as: 'marketplace', do: 'cancel', ref_id });
-  for (const notice of [
-    { ref_id: 'another', status: 'Cancelled' },
-    { ref_id, status: 'Cancelled' },
-  ])
-    TestBed.inject(EventBus).publish('morvel:status-update', notice);
-  TestBed.inject(EventBus).publish('morvel:connected', true);
   const off = { canPrintVoidKOT: true };
-  await expect.poll(() => kot.mock.calls[1]).toMatchObject([{ orderdata: [off, off] }, false, true]);
-  TestBed.inject(EventBus).publish('morvel:status-update', { ref_id, status: 'Cancelled' });
+  await expect
+    .poll(() => kot.mock.calls[1], { timeout: 20_000 })
+    .toMatchObject([{ orderdata: [off, off] }, false, true]);
+  for (const changed of ['another', ref_id]) events.publish('morvel:order-changed', changed);
+  events.publish('morvel:connected', true);
+  expect(shown).not.toHaveBeenCalled();
 
   // Whoever voids an order here tells the kitchen himself.
+  await signIn('manager', { outlet: 'Garden Bar' });
   const ours = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
   const { foliounkid } = ours.order.details;
   await accept(ours);
   await expect.poll(() => kot.mock.calls).toHaveLength(3);
   await TestBed.inject(OrderApiService).voidOrder(String(foliounkid), '1', '1', VoidKind.voidOrder);
-  TestBed.inject(EventBus).publish('morvel:connected', true);
+  events.publish('morvel:connected', true);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(kot).toHaveBeenCalledTimes(3);
+
+  // After an hour, the kitchen has long cooked. The tax office still hears.
+  const storage = TestBed.inject(StorageService);
+  storage.add('companySetting', { ...storage.read('companySetting')!, IsEinvoicePortal: 1 });
+  const served = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
+  await accept(served);
+  await expect.poll(() => kot.mock.calls).toHaveLength(4);
+  const tickets = storage.read('printedHubTickets')!;
+  storage.add(
+    'printedHubTickets',
+    tickets.map((ticket) => ({ ...ticket, at: ticket.at - 2 * 60 * 60_000 })),
+  );
+  const taxOffice = vi.spyOn(TestBed.inject(OutsideBooks), 'afterVoiding').mockResolvedValue();
+  await demo('play', { as: 'marketplace', do: 'cancel', ref_id: served.order.details.ref_id });
+  await expect.poll(() => taxOffice.mock.calls).toHaveLength(1);
+  expect(kot).toHaveBeenCalledTimes(4);
 });
 
 it("keeps the tables' waiting orders for a page that is opened again without a line", async () => {

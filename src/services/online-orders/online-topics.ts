@@ -35,6 +35,8 @@ declare module '../../core/event-bus.ts' {
     'morvel:new-order': HubOrder;
     /** Both members are empty when any order may have changed. */
     'morvel:status-update': { ref_id: Numeric; status: string };
+    /** The hub has news of this order, whoever is signed in. Without an id, any may be meant. */
+    'morvel:order-changed': Numeric | undefined;
     /** A channel stands: what was sent before has to be asked for. True after the line had been lost. */
     'morvel:connected': boolean;
     'contactless:connected': boolean;

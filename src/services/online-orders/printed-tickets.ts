@@ -2,6 +2,7 @@ import { DestroyRef, inject } from '@angular/core';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Numeric, sameId } from '../../core/records/values.ts';
+import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { OWED_FOR_MS } from '../../order/engine/kitchen.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -19,21 +20,28 @@ declare module '../../core/records/stored-records.ts' {
   }
 }
 
+/** A sale that is told to the tax office is taken back whenever its customer cancels, if the day lasts that long. */
+const SOLD_FOR_MS = 24 * 60 * 60_000;
+const RETRY_MS = 10_000;
+
 /**
- * The marketplaces' orders that this terminal has sent to the kitchen: when one is cancelled soon after, this terminal
- * tells the kitchen. Made where `inject` works.
+ * The marketplaces' orders that this terminal has sent to the kitchen or told the tax office of: when one is cancelled,
+ * this terminal tells them. Made where `inject` works.
  */
 export class PrintedTickets {
   private readonly storage = inject(StorageService);
   private readonly log = new Failures('DELIVERYMANAGER').log;
-  private readonly recall: (ref_id: Numeric) => Promise<(() => void) | undefined>;
+  private readonly recall: (ref_id: Numeric) => Promise<((isCooking: boolean) => void) | undefined>;
+  /** Of which the back office has yet to say whether they stand. */
+  private readonly unread = new Map<string, ReturnType<typeof setTimeout>>();
 
-  /** `recall` gives what takes the ticket back, if the order has been cancelled. */
+  /** `recall` gives what takes the order back, if it has been cancelled. */
   constructor(recall: PrintedTickets['recall']) {
     this.recall = recall;
     const [events, life] = [inject(EventBus), inject(DestroyRef)];
-    events.subscribe('morvel:status-update', ({ ref_id }) => this.look(ref_id), life);
+    events.subscribe('morvel:order-changed', (ref_id = '') => this.look(ref_id), life);
     events.subscribe('morvel:connected', () => this.look(''), life);
+    life.onDestroy(() => this.unread.forEach((retry) => clearTimeout(retry)));
   }
 
   note(ref_id: Numeric): void {
@@ -45,22 +53,36 @@ export class PrintedTickets {
 
   /** Without an id, any of them may have been cancelled. */
   private async look(changed: Numeric): Promise<void> {
-    for (const { ref_id, tab } of this.recent) {
+    // Old ones would have every later user listen to the hub.
+    if (!changed) this.storage.add('printedHubTickets', this.standing);
+    for (const { ref_id, tab, at } of this.standing) {
       if ((changed && !sameId(changed, ref_id)) || !(await claimTab(tab))) continue;
-      const takeBack = await this.recall(ref_id).catch(this.log);
+      const takeBack = await this.recall(ref_id).catch((failure: unknown) => {
+        this.log(failure);
+        this.lookLater(ref_id);
+      });
       // Another notice may have been faster.
-      if (!takeBack || !this.recent.some((ticket) => sameId(ticket.ref_id, ref_id))) continue;
+      if (!takeBack || !this.standing.some((ticket) => sameId(ticket.ref_id, ref_id))) continue;
       this.storage.add('printedHubTickets', this.without(ref_id));
-      takeBack();
+      takeBack(isCooking(at));
     }
   }
 
-  private without(ref_id: Numeric): PrintedTicket[] {
-    return this.recent.filter((ticket) => !sameId(ticket.ref_id, ref_id));
+  /** The next session looks after them all. */
+  private lookLater(ref_id: Numeric): void {
+    clearTimeout(this.unread.get(String(ref_id)));
+    const retry = setTimeout(() => this.storage.read('islogin') && this.look(ref_id), RETRY_MS);
+    this.unread.set(String(ref_id), retry);
   }
 
-  private get recent(): PrintedTicket[] {
+  private without(ref_id: Numeric): PrintedTicket[] {
+    return this.standing.filter((ticket) => !sameId(ticket.ref_id, ref_id));
+  }
+
+  private get standing(): PrintedTicket[] {
     const tickets = this.storage.read('printedHubTickets') ?? [];
-    return tickets.filter(({ at }) => Date.now() - at < OWED_FOR_MS);
+    return tickets.filter(({ at }) => isCooking(at) || (tellsTaxOffice() && Date.now() - at < SOLD_FOR_MS));
   }
 }
+
+const isCooking = (at: number) => Date.now() - at < OWED_FOR_MS;

@@ -181,6 +181,7 @@ export class OrderAlerts {
   }
 
   private async catchUpWithHub(again: boolean): Promise<void> {
+    if (!this.pushNT.hearsHub) return;
     this.dropLineAlerts('morvel');
     await this.summary;
     const asking = this.notificationList.filter(({ src, type }) => src === 'morvel' && type === 'new_order');
