@@ -283,6 +283,9 @@ test('a reward is on the order only after the right code, and a capped one stays
   expect(await shownTotal(page)).toBeCloseTo(whole - 3);
   await press(page, 'Rewards');
   await dismissAlert(page, 'Half price evening');
+  await press(page, 'Close');
+  await expect(page.locator('alert-modal')).toContainText('Half price evening has been used up');
+  await answer(page, 'No');
   await save(page);
   await recall(page, (await foliosWith(office, 'Cola')).at(-1)!.guestdata.display_order_no);
   expect(await shownTotal(page)).toBeCloseTo(whole - 3);

@@ -6,6 +6,7 @@ import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { ItemDiscountLine, OrderDiscountLine } from '../engine/order-record.ts';
+import { type AnyDiscount, rewardsIn } from '../engine/rewards.ts';
 import { chargeTaxesAgain, recalculate, voidDiscount } from './discount-entries.ts';
 import {
   checkDiscountExist,
@@ -14,6 +15,7 @@ import {
   followingModifiers,
   ownTarget,
 } from './discount.rules.ts';
+import { spentRewards } from './spent-rewards.ts';
 
 interface DiscountChoice {
   id: Id;
@@ -28,7 +30,7 @@ export class DiscountVoids {
   private readonly modalCtrl = inject(ModalService);
 
   async voidItemDiscount(line: DiscountableLine, entry: ItemDiscountLine, dish?: Dish): Promise<true> {
-    if (!(await this.confirmVoid(text('order.lbl_void_item_discount')))) throw false;
+    if (!(await this.confirmVoid(text('order.lbl_void_item_discount'), [entry]))) throw false;
     const restoreTaxes = await this.askConfirmationForRemoveTaxExempt(isOn(entry.istaxexempted));
     proceedforVoidDiscount(line, entry.discountunkid, restoreTaxes, dish);
     return true;
@@ -50,13 +52,15 @@ export class DiscountVoids {
       showSelectAll: true,
       saveCaption: text('order.lbl48'),
     });
-    if (chosen.length === 0 || !(await this.confirmVoid(text('order.lbl_void_item_discount')))) return false;
+    const isChosen = ({ discountunkid }: ItemDiscountLine) => chosen.some(({ id }) => id === discountunkid);
+    const going = lines.flatMap((line) => line.discount.filter(isChosen));
+    if (!going.length || !(await this.confirmVoid(text('order.lbl_void_item_discount'), going))) return false;
     const restoreTaxes = await this.askConfirmationForRemoveTaxExempt(
       chosen.some((row) => isOn(row.istaxexempted)),
     );
     for (const line of lines) {
-      const entries = line.discount.filter((entry) => chosen.some(({ id }) => id === entry.discountunkid));
-      for (const { discountunkid } of entries) proceedforVoidDiscount(line, discountunkid, restoreTaxes);
+      for (const { discountunkid } of line.discount.filter(isChosen))
+        proceedforVoidDiscount(line, discountunkid, restoreTaxes);
     }
     return true;
   }
@@ -65,13 +69,13 @@ export class DiscountVoids {
     entries: OrderDiscountLine[],
     entry: OrderDiscountLine,
   ): Promise<OrderDiscountLine[]> {
-    if (!(await this.confirmVoid(text('order.lbl_void_order_discount')))) throw undefined;
+    if (!(await this.confirmVoid(text('order.lbl_void_order_discount'), [entry]))) throw undefined;
     voidDiscount(entries, entry);
     return entries;
   }
 
-  private confirmVoid(title: string): Promise<boolean> {
-    const message = text('order.lbl_void_discount_msg');
+  private confirmVoid(title: string, discounts: readonly AnyDiscount[]): Promise<boolean> {
+    const message = text('order.lbl_void_discount_msg') + spentRewards(rewardsIn(discounts));
     return this.zqAlert.askConfirmation({ title, message, primaryButton: text('order.lbl48'), danger: true });
   }
 

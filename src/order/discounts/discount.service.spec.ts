@@ -233,8 +233,9 @@ describe('order discounts', () => {
     const takeOff = (button: string) =>
       Promise.allSettled([
         discounts().voidOrderDiscount(order.discountdata, order.discountdata[0]),
-        answer('Void this', button),
+        answer('Welcome back has been used up', button),
       ]);
+    Object.assign(order.discountdata[0], { loyalty: 'club', remark: 'Welcome back' });
     expect((await takeOff('Cancel'))[0].status).toBe('rejected');
     expect(order.discountdata).toHaveLength(1);
     await takeOff('Void');

@@ -57,6 +57,25 @@ describe('voiding orders', () => {
     expect(await stateOf(order)).toBe('settled');
   });
 
+  it("names a guest's reward that is lost with the order", async () => {
+    const till = await Till.open();
+    const terminal = till.storage.read('selectedTerminal')!;
+    const other = { ...terminal.outletconfig?.other, third_party_loyalty_name: 'club' };
+    till.storage.add('selectedTerminal', { ...terminal, outletconfig: { ...terminal.outletconfig, other } });
+    const order = await till.take();
+    const reward = {
+      loyalty: 'club',
+      remark: 'Welcome back',
+      void: 0,
+      discountamount: '0.5000',
+      value: '0.5',
+    };
+    order.discountdata.push(reward as object as OrderRecord['discountdata'][number]);
+    const voiding = outcome(till.orderOp.initVoidOrder([selected(await till.save(order))]));
+    await answer('Welcome back has been used up', 'Cancel');
+    expect(await voiding).toEqual({ rejected: false });
+  });
+
   it("cancels the tax portal's invoice of a voided order", async () => {
     const till = await Till.open();
     till.storage.add('companySetting', { companyid: '10001', companyname: '', IsEinvoicePortal: 1 });

@@ -10,11 +10,13 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { spentRewards } from '../discounts/spent-rewards.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { wordsOfOrders } from '../approval-words.ts';
 import { isLive } from '../engine/line-facts.ts';
+import { rewardsOn } from '../engine/rewards.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
@@ -53,7 +55,7 @@ export class VoidRoad {
   async initVoidOrder(selected: SelectedOrder[]): Promise<true> {
     try {
       await this.checkSelection(selected);
-      const kind = await this.askKind();
+      const kind = await this.askKind(await this.rewardsGoing(selected));
       if (!reasonRows(this.storage.read('APP_reason'), ReasonType.VoidOrder).length)
         throw this.warning("Can't continue, No active reasons found for voiding order.");
       const voidBy = await this.approver(selected);
@@ -97,10 +99,17 @@ export class VoidRoad {
     throw this.warning(`${names} Can't continue, Transaction(s) in use by another user.`.trim());
   }
 
-  private async askKind(): Promise<VoidKind> {
+  /** Read only where there can be any: the list knows nothing of them. */
+  private async rewardsGoing(selected: SelectedOrder[]): Promise<string> {
+    if (!this.common.getOutletConfig('other')?.third_party_loyalty_name) return '';
+    const orders = await this.loader.during(() => this.recallRoad.getUnlessVoided(folioList(selected)));
+    return spentRewards([orders].flat().flatMap(rewardsOn));
+  }
+
+  private async askKind(rewards: string): Promise<VoidKind> {
     const { action, data } = await this.zqAlert.askConfirmationOptions({
       title: text('order.lbl59'),
-      message: text('order.lbl_confirm_order_void_wastage'),
+      message: text('order.lbl_confirm_order_void_wastage') + rewards,
       button1: text('order.lbl48'),
       button2: text('order.lbl_wastage'),
     });

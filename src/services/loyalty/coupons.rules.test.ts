@@ -3,6 +3,7 @@ import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderDiscountLine } from '../../order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../order/engine/order-totals.ts';
+import { rewardsOn } from '../../order/engine/rewards.ts';
 import { discountOf, orderOf, testMaster } from '../../order/engine/testing/master.fixture.ts';
 import {
   type Claim,
@@ -12,7 +13,6 @@ import {
   itemRewardOf,
   type LoyaltyDetails,
   orderRewardOf,
-  rewardOn,
 } from './coupons.rules.ts';
 import { loyaltySettingOf } from './loyalty-setting.ts';
 
@@ -84,7 +84,7 @@ it.each([
   const total =
     reward && new OrderTotalsCalculator(master).calculateOrderAmount({ ...order, discountdata }).finalTotal;
   expect(total).toBe(left);
-  expect(!!rewardOn({ ...order, discountdata })).toBe(!!reward);
+  expect(rewardsOn({ ...order, discountdata })).toHaveLength(reward ? 1 : 0);
 });
 
 it.each([20, 50])('a reward of %i %% and at most 30 takes off no more when the order grows', (value) => {
@@ -125,8 +125,8 @@ it('gives an item reward up to the worth of its line, and forgets it with that l
   expect(itemRewardOf(master, line(2), discountOf(41, { discount_type: '2', loyalty }), 0)).toBeUndefined();
   const free = itemRewardOf(master, line(2), discountOf(100, { loyalty, remark: 'Treat' }), 0)!;
   expect(free.totalprice).toBe(0);
-  expect(rewardOn(orderOf({ orderdata: [free] }))).toMatchObject({ remark: 'Treat' });
-  expect(rewardOn(orderOf({ orderdata: [{ ...free, void: 1 }] }))).toBeUndefined();
+  expect(rewardsOn(orderOf({ orderdata: [free] }))).toMatchObject([{ remark: 'Treat' }]);
+  expect(rewardsOn(orderOf({ orderdata: [{ ...free, void: 1 }] }))).toEqual([]);
 });
 
 it.each([

@@ -6,7 +6,7 @@ import {
   DiscountCalculator,
   DiscountTarget,
 } from '../../order/engine/discount-calculator.ts';
-import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
+import { divisorOf } from '../../order/engine/line-facts.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderMaster } from '../../order/engine/order-master.ts';
 import {
@@ -207,10 +207,4 @@ export function itemRewardOf(
   });
   itemModel.updateItemFlag(itemModel.recalculateLine(line));
   return line;
-}
-
-/** An order takes one reward. */
-export function rewardOn({ orderdata, discountdata }: OrderRecord): { remark?: string } | undefined {
-  const discounts = [...orderdata.filter(isLive).flatMap((line) => line.discount), ...discountdata];
-  return discounts.find((discount) => isLive(discount) && discount.loyalty);
 }

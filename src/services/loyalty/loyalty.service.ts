@@ -16,6 +16,7 @@ import type {
   OrderRecord,
   OrderTypeName,
 } from '../../order/engine/order-record.ts';
+import { rewardsOn } from '../../order/engine/rewards.ts';
 import type { ProductTile } from '../../order/items/item-records.ts';
 import { ItemService } from '../../order/items/item.service.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
@@ -33,7 +34,6 @@ import {
   type LoyaltyDetails,
   orderRewardOf,
   type Reward,
-  rewardOn,
 } from './coupons.rules.ts';
 import { type LoyaltySetting, loyaltySettingOf } from './loyalty-setting.ts';
 
@@ -75,7 +75,7 @@ export class LoyaltyService {
     const missing = NEEDED.find(([name]) => !this.loyaltySetting[name]);
     if (missing) return this.refuse(text(missing[1]));
     if (!order.guestdata.mobile) return this.refuse(text('front_common.lbl_loyalty_mobile'));
-    const given = rewardOn(order);
+    const [given] = rewardsOn(order);
     if (!given) return true;
     const message = `<b>${escapeHtml(given.remark ?? '')}</b> <br/>${text('front_common.lbl_loyalty_applied')}`;
     void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), message);

@@ -1,8 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { spentRewards } from '../../order/discounts/spent-rewards.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
 import { Regrouper, type SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
+import { rewardsOn } from '../../order/engine/rewards.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -24,7 +26,9 @@ export class MergeOrderService {
 
   /** Rejects without a value when it is refused or cancelled. */
   async mergeOrders(orders: OrderRecord[]): Promise<SplitMergeTransferSet> {
-    if (!this.canMergeOrders(orders) || !(await this.zqAlert.askConfirmation(QUESTION))) throw false;
+    if (!this.canMergeOrders(orders)) throw false;
+    const message = QUESTION.message + spentRewards(orders.flatMap(rewardsOn));
+    if (!(await this.zqAlert.askConfirmation({ ...QUESTION, message }))) throw false;
     const data = orders.map((order) => {
       const { foliounkid = '', display_order_no } = order.guestdata;
       return { id: foliounkid, value: display_order_no, order };
