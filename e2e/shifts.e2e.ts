@@ -327,6 +327,18 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   const sent = await office.demo<{ args: object }[]>(`requests?path=${INSERT}`);
   expect(sent.at(-1)?.args).toMatchObject({ shiftdetail: [{ currencyamount: '4', baseamount: '10.0000' }] });
 
+  // The fiscal printer counts the same drawer.
+  await button(shiftPage(page).getByRole('listitem').filter({ hasText: 'BD' }), 'Void').click();
+  await answer(page, 'Void');
+  const counted = async () =>
+    (await office.demo<{ command: Record<string, unknown> }[]>('table/fiscal_journal'))
+      .slice(-2)
+      .map(({ command }) => [command['CommandId'], Number(command['TotalAmount'])]);
+  await expect.poll(counted).toEqual([
+    [104, 10],
+    [103, 10],
+  ]);
+
   await context.setOffline(true);
   await expect(page.getByRole('banner')).toContainText('Offline');
   await typeMovement(page, 'Safe drop', '5');

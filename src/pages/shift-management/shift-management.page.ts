@@ -6,7 +6,7 @@ import { Common } from '../../core/common.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { type Id, isOn, type Numeric } from '../../core/records/values.ts';
+import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { FiscalPrinterService } from '../../services/settlement/fiscal-printer.service.ts';
 import { ShiftManagementService } from '../../services/shifts/shift-management.service.ts';
@@ -16,7 +16,7 @@ import type {
   RunningShiftRecord,
   ShiftTransactionRow,
 } from '../../services/shifts/shift-records.ts';
-import { isMovementKind, MOVEMENT_CAPTIONS } from '../../services/shifts/shift.rules.ts';
+import { inBase, isMovementKind, MOVEMENT_CAPTIONS } from '../../services/shifts/shift.rules.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { EndedShift } from '../../shell/session/ended-shift.service.ts';
@@ -122,7 +122,7 @@ export class ShiftManagementPage implements OnInit {
     if (wasSent) await this.load();
   }
 
-  protected async voidMovement({ shiftdetailunkid }: ShiftTransactionRow): Promise<void> {
+  protected async voidMovement(row: ShiftTransactionRow): Promise<void> {
     const question = {
       title: 'Void Transaction',
       message: 'Are you sure you want to void the transaction?',
@@ -135,8 +135,10 @@ export class ShiftManagementPage implements OnInit {
     )
       return;
     // Whatever the answer, the list shows how the movement stands.
-    await this.failures.attempt(() => this.shiftService.voidTransaction(shiftdetailunkid));
-    await this.load();
+    await this.failures.attempt(() => this.shiftService.voidTransaction(row.shiftdetailunkid));
+    const listed = (await this.load())?.transactionlist ?? [];
+    const now = listed.find(({ shiftdetailunkid }) => sameId(shiftdetailunkid, row.shiftdetailunkid));
+    if (now && isOn(now.isvoid)) this.tellFiscalPrinter(row.trantype, this.inBase(row), true);
   }
 
   protected async print({ shiftunkid }: RunningShiftRecord, withDetail: boolean): Promise<void> {
@@ -160,9 +162,8 @@ export class ShiftManagementPage implements OnInit {
     movement: PayInOutRecord,
   ): Promise<boolean> {
     try {
-      const { trantype, currencyamount } = await this.loader.during(() => sending.send(movement));
-      if (trantype !== 'BANK' && this.fiscalPrinterService.checkFiscalConfigure())
-        this.fiscalPrinterService.moveCash(trantype === 'PAYIN' ? 'cashIn' : 'cashOut', currencyamount);
+      const { trantype, baseamount } = await this.loader.during(() => sending.send(movement));
+      this.tellFiscalPrinter(trantype, baseamount);
       this.shiftEnding.openCashDrawer();
       return true;
     } catch (failure) {
@@ -173,5 +174,19 @@ export class ShiftManagementPage implements OnInit {
       });
       return false;
     }
+  }
+
+  private inBase({ amount, cur_prefix, cur_suffix }: ShiftTransactionRow): number {
+    const sign = (cur_prefix || cur_suffix).trim();
+    const currency = Object.values(this.storage.read('APP_currency') ?? {}).find((one) => one.sign === sign);
+    return currency && !isOn(currency.isbasecurrency) ? inBase(Number(amount), currency) : Number(amount);
+  }
+
+  /** It counts the same drawer, in the base currency, and hears of a void as of the opposite. */
+  private tellFiscalPrinter(trantype: string, baseamount: Numeric, isVoid = false): void {
+    const isCash = trantype === 'PAYIN' || trantype === 'PAYOUT';
+    if (!isCash || !this.fiscalPrinterService.checkFiscalConfigure()) return;
+    const isIn = (trantype === 'PAYIN') !== isVoid;
+    this.fiscalPrinterService.moveCash(isIn ? 'cashIn' : 'cashOut', baseamount);
   }
 }
