@@ -13,6 +13,12 @@ import { voidOrders } from './voiding.fixture.ts';
 type Road = (till: Till, order: OrderRecord) => Promise<unknown>;
 
 const FISCAL_PRINTER = { FiscalQREnabled: 1 };
+/** The terminal has two, and the other one prints. */
+const SWITCHED_OFF = {
+  devicetype: 'FISCALPRINTER',
+  fiscalip: '127.0.0.99',
+  fiscalport: '3041',
+} as object as PeripheralDevice;
 const PORTAL = { IsEinvoicePortal: 1 };
 
 /** The receipts' orders, as they were handed to the printer. */
@@ -103,7 +109,10 @@ it.each<[string, object, Road, number]>([
   const companySetting = { ...till.storage.read('companySetting')!, ...company };
   till.storage.add('companySetting', companySetting);
   const isPrinter = company === FISCAL_PRINTER;
-  if (isPrinter) till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
+  if (isPrinter) {
+    const printers = [SWITCHED_OFF, await demo<PeripheralDevice>('fiscal', {})];
+    till.storage.add('APP_terminalMapping', printers);
+  }
   const heard = isPrinter ? commands : invoices;
   const [sale, itsVoid] = isPrinter ? [14, 16] : ['Invoice', 'Cancellation'];
 
@@ -136,7 +145,7 @@ it('the portal hears at the next save of what it missed, and of an invoice that 
   };
   await fault('servicecontroller/sendportaldata', 'http', { status: 500 });
   await changed({ gstin_number: 'TAX-9' });
-  const notices = () => [...document.querySelectorAll('ion-toast')].map(({ message }) => message).join();
+  const notices = () => JSON.stringify([...document.querySelectorAll('ion-toast')].map((one) => one.message));
   await expect.poll(notices).toContain(`#${paid.guestdata.display_order_no}`);
   expect(await invoices()).toEqual([]);
   await changed({ remarks: 'The invoice, please' });

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { tunnel } from '../../core/api/request-body.ts';
+import { RequestError } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
@@ -57,15 +58,17 @@ export class FiscalPrinterService implements FiscalPrinters {
     this.callingFiscal({ CommandId, FiscalDocumentNo }).catch(this.failures.log);
   }
 
-  /** Every device gets the command; the first answer or failure is the outcome. Whose order it is about, tells a failure. */
-  callingFiscal(command: FiscalCommand, isOrder = false): Promise<string> {
+  /** Every device gets the command, and one that prints it is enough. Whose order it is about, tells a failure. */
+  async callingFiscal(command: FiscalCommand, isOrder = false): Promise<string> {
     const answers = fiscalPrinters().map((device) => this.send(device, JSON.stringify(command)));
-    const anyPrinted = Promise.any(answers);
-    anyPrinted.then(
-      () => this.tellOutcome(true),
-      () => isOrder || this.tellOutcome(false),
-    );
-    return Promise.race([...answers, anyPrinted]);
+    try {
+      const answer = await Promise.any(answers);
+      this.tellOutcome(true);
+      return answer;
+    } catch (failure) {
+      if (!isOrder) this.tellOutcome(false);
+      throw failure instanceof AggregateError ? failure.errors[0] : failure;
+    }
   }
 
   /** Its receipts carry a QR code, for which the back office gets the device's answers. */
@@ -118,7 +121,7 @@ export class FiscalPrinterService implements FiscalPrinters {
   private send({ fiscalip, fiscalport, url = '' }: FiscalPrinter, params: string): Promise<string> {
     const scheme = Number(fiscalport) === PLAIN_PORT ? 'http' : 'https';
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => reject({ status: 0, statusText: 'No answer' }), ANSWER_WITHIN_MS);
+      const timer = setTimeout(() => reject(new RequestError(0, 'No answer')), ANSWER_WITHIN_MS);
       this.API.makeXHRRequest({ method: 'POST', url: `${scheme}://${fiscalip}:${fiscalport}/${url}`, params })
         .finally(() => clearTimeout(timer))
         .then(resolve, reject);
