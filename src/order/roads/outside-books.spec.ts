@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { ApiService } from '../../core/api/api.service.ts';
+import { RequestError } from '../../core/api/server-reply.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import { demo } from '../../testing/back-office.ts';
@@ -165,6 +167,23 @@ it('what the hotel refuses and the printer misses is told by and by', async () =
   await till.save(withoutPayment(await reread(order)));
   expect(await requestsTo('posting:accountchargevoid')).toHaveLength(1);
   till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
+  await TestBed.inject(OutsideBooks).settle();
+  await expectInAgreement(order);
+});
+
+it('the printer is told of a new payment, also when its answer to the void of the last one got lost', async () => {
+  await openHouse(GUESTLINE);
+  const order = await till.save(till.pay(await till.take()));
+  const api = TestBed.inject(ApiService);
+  const send = api.makeXHRRequest.bind(api);
+  let isLost = false;
+  vi.spyOn(api, 'makeXHRRequest').mockImplementation(async (request) => {
+    const answer = await send(request);
+    if (isLost || !JSON.stringify(request).includes('CommandId\\":16')) return answer;
+    isLost = true;
+    throw new RequestError(0, 'No answer');
+  });
+  await till.save(till.pay(withoutPayment(await reread(order)), 'CARD'));
   await TestBed.inject(OutsideBooks).settle();
   await expectInAgreement(order);
 });

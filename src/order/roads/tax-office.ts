@@ -149,10 +149,22 @@ export class TaxOffice {
   }
 
   private async takeBack(order: OrderRecord, sale: Sale): Promise<void> {
-    const { answers } = this.toldOf(order) ?? NOTHING_TOLD;
-    if (sale.by === 'portal') await this.cancelIrn([order.guestdata.foliounkid!]);
-    const answer = sale.by === 'printer' && (await this.print(voucherToVoid(order, { sale, answers })));
-    this.remember(order, { answers: answer ? [answer] : [] });
+    const { answers, isVoidSent } = this.toldOf(order) ?? NOTHING_TOLD;
+    if (sale.by === 'portal') {
+      await this.cancelIrn([order.guestdata.foliounkid!]);
+      return this.remember(order, NOTHING_TOLD);
+    }
+    this.remember(order, { sale, answers: [], isVoidSent: true });
+    await this.storage.flush();
+    try {
+      const answer = await this.print(voucherToVoid(order, { sale, answers }));
+      this.remember(order, { answers: [answer] });
+    } catch (failure) {
+      if (isUnanswered(failure)) throw failure;
+      // Refused the second time, it has arrived the first time.
+      this.remember(order, isVoidSent ? NOTHING_TOLD : { sale, answers: [] });
+      if (!isVoidSent) throw failure;
+    }
   }
 
   /** Gives the answer to a sale or its void. */
@@ -227,10 +239,10 @@ export class TaxOffice {
     return this.told.find(([key]) => key === keyOf(order))?.[1];
   }
 
-  private remember(order: OrderRecord, { sale, answers }: Told): void {
+  private remember(order: OrderRecord, { answers, ...told }: Told): void {
     const others = this.told.filter(([key]) => key !== keyOf(order));
     const known = [...(this.toldOf(order)?.answers ?? []), ...answers].filter((answer) => !isEmpty(answer));
-    const entry: [string, Told] = [keyOf(order), { sale, answers: known.slice(-ANSWERS) }];
+    const entry: [string, Told] = [keyOf(order), { ...told, answers: known.slice(-ANSWERS) }];
     this.storage.add('toldSales', [...others, entry].slice(-REMEMBERED));
   }
 

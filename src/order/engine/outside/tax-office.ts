@@ -27,6 +27,8 @@ export interface Sale {
 /** What a terminal knows to have been told. */
 export interface Told {
   sale?: Sale;
+  /** Its void has left, and no answer has come. */
+  isVoidSent?: boolean;
   /** The last ones, by which it can see whether somebody else has told of the order since. */
   answers: unknown[];
 }
@@ -105,7 +107,10 @@ export function messagesTo(roads: TaxRoads, order: OrderRecord, told: Told): Tax
 }
 
 /** The order as it was sold, for the void of that sale: with what counted then, and the total that was paid. */
-export function voucherToVoid(order: OrderRecord, { sale, answers }: Required<Told>): OrderRecord {
+export function voucherToVoid(
+  order: OrderRecord,
+  { sale, answers }: Pick<Required<Told>, 'sale' | 'answers'>,
+): OrderRecord {
   const counted = <Part extends StoredPart & Partial<Voidable>>(parts: Part[]): Part[] =>
     parts
       .filter(({ hash_code }) => sale.parts.includes(hash_code))
