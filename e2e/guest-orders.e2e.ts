@@ -106,6 +106,31 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, other, off
   await expectHeard(phone, 'accepted');
 });
 
+test('where no terminal confirms them, the first save sends the dishes to the kitchen', async ({
+  page,
+  office,
+}) => {
+  await office.demo('table/outlet', {
+    set: { outletconfiglist: { other: { orderconfirmusingterminal: '0' } } },
+  });
+  await openFloor(page, office, 'manager');
+  await play(office, 'guest', 'order', { place: 'Table 1', items: [{ name: 'Garlic prawns' }] });
+  const addDish = async (dish: string) => {
+    await tapTable(page, '1');
+    await button(panel(page), 'Recall').tap();
+    await tapItem(page, dish);
+    await press(page, 'Save');
+    await onFloor(page);
+  };
+  await addDish('Garlic bread');
+  const tickets = await expectTickets(office, 'Kitchen', 'Garlic', 'Garlic');
+  expect(tickets.filter((ticket) => ticket.includes('Garlic prawns'))).toEqual([
+    expect.stringMatching(/re-?print/i),
+  ]);
+  await addDish('Tomato bruschetta');
+  await expectTickets(office, 'Kitchen', 'Garlic', 'Garlic', 'Tomato');
+});
+
 test('an order that comes while the terminal still connects gets its card', async ({ page, office }) => {
   const loginRead = (words: string) =>
     page.waitForResponse((response) => !!response.request().postData()?.includes(words), { timeout: 0 });

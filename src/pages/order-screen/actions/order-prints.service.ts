@@ -1,8 +1,12 @@
 import { inject, Injectable } from '@angular/core';
+import { Common } from '../../../core/common.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { isChanged } from '../../../order/engine/kitchen.ts';
-import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { asUntold, isChanged, isHeld } from '../../../order/engine/kitchen.ts';
+import { isLive } from '../../../order/engine/line-facts.ts';
+import type { OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
+import { isSamePart } from '../../../order/engine/stored-ids.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderPrinter } from '../../../order/ports.ts';
 import { printTickets } from '../../../order/roads/cut-off-saves.ts';
@@ -17,6 +21,7 @@ export class OrderPrints {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly orderOp = inject(OrderService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly common = new Common();
   private readonly failures = new Failures('ORDERSCREEN');
 
   warmUp(): void {
@@ -42,6 +47,21 @@ export class OrderPrints {
       );
     else if (plan.bill)
       this.orderPrinter.printingWrapper('settleOrder', structuredClone(saved), plan.bill === 'always');
+  }
+
+  /**
+   * A guest's order that no terminal has confirmed or saved before: nobody here has told the kitchen of its dishes.
+   * Marked as a reprint, since the back office may have.
+   */
+  printUnconfirmed({ guestdata, orderdata }: OrderRecord, saved: OrderRecord): void {
+    const isConfirmed = isOn(this.common.getOutletConfig('other')?.orderconfirmusingterminal);
+    if (isConfirmed || guestdata.modifiedby || !isOn(guestdata.contactless?.iscontactless)) return;
+    const isWanted = (line: OrderItemLine) =>
+      isLive(line) &&
+      !isHeld(line) &&
+      saved.orderdata.some((other) => isLive(other) && isSamePart(other, line));
+    const untold = asUntold(orderdata.filter(isWanted));
+    if (untold.length) this.orderPrinter.printKot({ ...structuredClone(saved), orderdata: untold }, true);
   }
 
   async printAfterPosting(entry: UnsavedOrderEntry, withPrint: boolean): Promise<void> {

@@ -130,10 +130,11 @@ export class OrderSaving {
     if (!result) return this.strip.redraw();
 
     const { sent, saved } = result;
+    const { original } = entry;
     if (change) this.customerDisplayService.orderSettled(sent, change);
     const isPaid = this.orderOp.calculateOrderAmount(structuredClone(sent)).baldue <= 0;
     const settling = !print && isPaid ? (entry.settling ?? this.settledBySave(entry)) : undefined;
-    const plan = printPlan(sent, entry.original, settling ?? action, print);
+    const plan = printPlan(sent, original, settling ?? action, print);
     this.tellSaved(saved, action);
     this.strip.noteSaved(saved);
     // First away from the order: whatever becomes of the prints, it must not be saved again.
@@ -141,6 +142,7 @@ export class OrderSaving {
     const movedOn = stays ? this.orderSwitch.replace(structuredClone(saved)) : this.leaving.afterSave();
     if (print) this.prints.printBill(saved);
     this.prints.printAfterSave(plan, sent, saved);
+    this.prints.printUnconfirmed(original, saved);
     if (plan.thankYou) this.poleDisplayService.showThankYou();
     await movedOn;
   }
