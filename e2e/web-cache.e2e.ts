@@ -1,7 +1,11 @@
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { appendFileSync, cpSync, globSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
+import { fileUnder } from '../back-office/core/files.ts';
 import { stampCacheWorker } from '../scripts/cache-worker.js';
 import { APP_DIR } from './back-office.ts';
 import { expect, test as base } from './fixtures.ts';
@@ -54,7 +58,7 @@ test('after one visit the whole application is there without the server', async 
   await page.goto('/?from=bookmark');
 
   await expect(page.locator('page-login')).toBeVisible();
-  for (const file of files) expect(await reachable(page, file), file).toBe(true);
+  for (const file of Object.keys(files)) expect(await reachable(page, file), file).toBe(true);
   expect(await reachable(page, '/demo/requests')).toBe(false);
   expect(loads).toBe(2);
 });
@@ -76,6 +80,69 @@ test('a new build reloads the page; one that stays keeps its own files', async (
   await staying.close();
   await page.reload();
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual([`veltra-web-${id}`]);
+});
+
+/** Like many servers, this one answers with the start page for what it doesn't have. */
+async function servePlainly(site: string): Promise<string> {
+  const server = createServer((request, response) => {
+    const { type, bytes } = fileUnder(site, request.url!) ?? fileUnder(site, '/')!;
+    response.writeHead(200, { 'content-type': type, 'cache-control': 'no-cache' }).end(bytes);
+  });
+  await once(server.listen(0, '127.0.0.1').unref(), 'listening');
+  return `http://localhost:${(server.address() as AddressInfo).port}`;
+}
+
+test('a terminal stays on its build until the new one has been uploaded whole', async ({ page, site }) => {
+  stampCacheWorker(site);
+  await page.clock.install();
+  await page.goto(await servePlainly(site));
+  await keptOffline(page);
+  appendFileSync(join(site, 'logo.svg'), '<!-- new -->');
+  const { id } = stampCacheWorker(site);
+
+  const [mainScript] = globSync('main-*.js', { cwd: site });
+  for (const missing of [mainScript, 'environment.js']) {
+    const [there, away] = [join(site, missing), join(site, 'away')];
+    renameSync(there, away);
+    await page.reload();
+    await page.waitForTimeout(3000);
+    await page.reload();
+    await expect(page.locator('page-login'), missing).toBeVisible();
+    renameSync(away, there);
+  }
+
+  await expect(async () => {
+    await page.clock.fastForward('01:00');
+    expect(await page.evaluate(() => caches.keys())).toEqual([`veltra-web-${id}`]);
+  }).toPass(INSTALL);
+  await expect(page.locator('page-login')).toBeVisible();
+});
+
+test('a first visit keeps the application as soon as its server has all of it', async ({ page, site }) => {
+  rmSync(join(site, 'cache-worker.js'));
+  await page.clock.install();
+  await page.goto(await servePlainly(site));
+  await expect(page.locator('page-login')).toBeVisible();
+
+  const [startScript] = globSync('start-*.js', { cwd: site });
+  const startPage = fileUnder(site, '/')!.bytes.toString();
+  renameSync(join(site, startScript), join(site, 'start-new.js'));
+  writeFileSync(join(site, 'index.html'), startPage.replace(startScript, 'start-new.js'));
+  stampCacheWorker(site);
+  const reloaded = page.waitForEvent('load', INSTALL);
+  await page.clock.fastForward('01:00');
+  await keptOffline(page);
+  await page.clock.fastForward('00:10');
+  await reloaded;
+  await expect(page.locator('script[src^="start-new"]')).toBeAttached();
+});
+
+test('settings that were edited on the server hold from the next start on', async ({ page, site }) => {
+  stampCacheWorker(site);
+  await firstVisit(page);
+  appendFileSync(join(site, 'environment.js'), "globalThis.v = 'v54';");
+  await page.reload();
+  await expect.poll(() => page.evaluate('v').catch(() => ''), INSTALL).toBe('v54');
 });
 
 test('a new build waits until a typed order is saved, and leaves its user on the page that he is on', async ({

@@ -1,29 +1,37 @@
 // Keeps the application's files, so that it starts without a network.
-// scripts/build.js puts `BUILD` in front: the name of this build's cache, and its files.
+// scripts/build.js puts `BUILD` in front: the name of this build's cache, and its files with their digests.
 const CACHE_PREFIX = 'veltra-web-';
 const CACHE = CACHE_PREFIX + BUILD.id;
 const MAX_AGE_MS = 86_400_000;
+/** A settings file that a server writes anew for each request must not have the pages reload for ever. */
+const SETTINGS_REST_MS = 60_000;
 const STORED_AT = 'x-stored-at';
 /** A note in the cache: the earlier builds, and the pages that may still be running them. */
 const PREDECESSORS = 'predecessors.json';
 
 const addressOf = (file) => new URL(file, registration.scope).href;
-const buildFiles = new Set(BUILD.files.map(addressOf));
-/** Edited on the server without a new build. */
+const buildFiles = new Set(Object.keys(BUILD.files).map(addressOf));
+/** Edited on the server without a new build, so they have no digest. */
 const settingsFiles = new Set(['environment.js', 'platform.js'].map(addressOf));
+/** Pages that have begun with settings which have changed since, and may not have listened yet when they were told. */
+const outdatedPages = new Set();
+let settingsRenewedAt = 0;
 
 addEventListener('install', (event) => event.waitUntil(install()));
 addEventListener('activate', (event) => event.waitUntil(activate()));
-addEventListener('message', (event) => event.waitUntil(dropPredecessors()));
+addEventListener('message', (event) => event.waitUntil(greet(event.source)));
 addEventListener('fetch', (event) => {
   const answer = event.request.method === 'GET' && answerTo(event);
   if (answer) event.respondWith(answer);
 });
 
-/** All or nothing: a build with a missing file never takes over. */
+/** All or nothing: a build never takes over before the server has all of it, and nothing of another one. */
 async function install() {
   const cache = await caches.open(CACHE);
-  await cache.addAll([...buildFiles].map((address) => new Request(address, { cache: 'no-cache' })));
+  const request = ([file, integrity]) => new Request(addressOf(file), { cache: 'no-cache', integrity });
+  await cache.addAll(Object.entries(BUILD.files).map(request));
+  for (const address of settingsFiles)
+    if (!isFile(await stored(address))) throw new Error(`The server has no ${address}`);
   await skipWaiting();
 }
 
@@ -34,7 +42,17 @@ async function activate() {
   const pages = (await clients.matchAll()).map(({ id }) => id);
   await (await caches.open(CACHE)).put(PREDECESSORS, Response.json({ builds, pages }));
   await dropPredecessors();
+  renewPages();
+}
+
+function renewPages() {
   new BroadcastChannel('sw-messages').postMessage({ reload: true });
+}
+
+/** A page listens only once it has started. */
+async function greet({ id }) {
+  if (outdatedPages.delete(id)) renewPages();
+  await dropPredecessors();
 }
 
 /** A page that puts its reload off for an order still loads its dialogs from the earlier build. */
@@ -52,7 +70,7 @@ function answerTo(event) {
   const { request } = event;
   const url = new URL(request.url);
   const file = url.origin + url.pathname.replace(/\/index\.html$/, '/');
-  if (settingsFiles.has(file)) return cacheOrNetwork(event, stored(file));
+  if (settingsFiles.has(file)) return cacheOrNetwork(event, stored(file), refreshSettings(event, file));
   if (buildFiles.has(file)) return stored(file).then((kept) => kept ?? fetch(request));
   if (!url.protocol.startsWith('http') || /\/(demo|torv)(\/|$)|\.php\b/.test(url.pathname)) return undefined;
   if (!['script', 'worker', 'style', 'font', 'image'].includes(request.destination)) return undefined;
@@ -61,16 +79,33 @@ function answerTo(event) {
 }
 
 /** Answers from the cache when it can, and refreshes the cache either way. */
-async function cacheOrNetwork(event, lookup) {
-  const network = refresh(event);
+async function cacheOrNetwork(event, lookup, network = refresh(event)) {
   event.waitUntil(network.catch(() => undefined));
   return (await lookup) ?? network;
 }
 
+/** A page that has begun with the settings of yesterday may speak to a back office that is gone. */
+async function refreshSettings(event, file) {
+  const before = await stored(file);
+  const response = await refresh(event, { cache: 'no-cache' });
+  if (!before || !isFile(response) || Date.now() - settingsRenewedAt < SETTINGS_REST_MS) return response;
+  if ((await before.text()) !== (await response.clone().text())) {
+    settingsRenewedAt = Date.now();
+    outdatedPages.add(event.clientId);
+    renewPages();
+  }
+  return response;
+}
+
+/** Many servers answer with the start page for what they don't have. */
+function isFile(response) {
+  return response.status === 200 && !response.headers.get('content-type')?.includes('text/html');
+}
+
 /** Opaque replies aren't kept: each takes megabytes of the space that the offline orders need. */
-async function refresh(event) {
-  const response = await fetch(event.request);
-  if (response.status === 200) {
+async function refresh(event, options) {
+  const response = await fetch(event.request, options);
+  if (isFile(response)) {
     const key = new Request(event.request.url, { headers: { [STORED_AT]: String(Date.now()) } });
     const copy = response.clone();
     event.waitUntil(caches.open(CACHE).then((cache) => cache.put(key, copy)));

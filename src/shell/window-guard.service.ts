@@ -28,9 +28,7 @@ export class WindowGuard {
     addEventListener('beforeunload', (unload) => this.holdBack(unload), this.running);
     // Development builds have no cache worker.
     if (isDevMode() || !this.webCache.available) return;
-    this.webCache
-      .register(() => this.reloadWhenFree())
-      .catch((error: unknown) => console.warn('The application will not start without a network', error));
+    void this.webCache.register(() => this.reloadWhenFree());
   }
 
   /** For a new build: once nobody has touched the screen for a moment and nothing is under way on it. */
