@@ -60,6 +60,13 @@ describe('DeviceService', () => {
     expect(counter()).toBe(7);
   });
 
+  it('numbers orders with the prefix of the outlet that it has changed to', async () => {
+    await device.registerDevice('app_init');
+    await demo('table/outlet', { set: { order_prefix: 'NEW', useoutletprefix: '1' } });
+    await device.registerDevice('app_init');
+    expect(device.getConfig()).toMatchObject({ app_order_prefix: 'NEW', useoutletprefix: '1' });
+  });
+
   it('blocks a deactivated device by itself only without a mode', async () => {
     const loggedOut = vi.fn();
     TestBed.inject(EventBus).subscribe('user:loggedout', loggedOut);

@@ -23,6 +23,8 @@ const COMPARED_FIELDS = [
   'appdeviceunkid',
   'isactive',
   'device_prefix',
+  'app_order_prefix',
+  'useoutletprefix',
   'appversion',
   'cloudserver_terminalunkid',
   'print_via_cloudserver',
