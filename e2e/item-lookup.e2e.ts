@@ -3,7 +3,7 @@ import { readSheet } from 'read-excel-file/node';
 import writeExcelFile from 'write-excel-file/node';
 import { expect, test } from './fixtures.ts';
 import { idle } from './inventory-steps.ts';
-import { answer, dialog, line, NO_HISTORY, openOrderScreen, tapItem } from './order-steps.ts';
+import { answer, dialog, line, NO_HISTORY, openOrderScreen, press, tapItem } from './order-steps.ts';
 import { button, dismissAlert, field, setFirstPage, signIn, stored } from './steps.ts';
 import { landOn, openFromMenu } from './summary-steps.ts';
 
@@ -97,19 +97,23 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
     .poll(() => stored(waiter, 'APP_stockitem'))
     .toContainEqual(expect.objectContaining({ product_stock: 41 }));
 
-  // An exported sheet that comes back with one change counts nothing that nobody has counted.
+  await press(waiter, 'Save');
+  await expect(button(item(page, BREAD), '40.00')).toBeVisible();
+
+  // An exported sheet that comes back with one change takes back nothing that was sold meanwhile.
   const [download] = await Promise.all([page.waitForEvent('download'), button(page, 'Export').click()]);
   expect(download.suggestedFilename()).toMatch(/^MenuItemStock/);
   const rows = await readSheet(await download.path());
-  const changed = rows.map(([name, stock]) => [name, name === BREAD ? 7 : stock]) as [string, number][];
-  const counted = await stored<object[]>(page, 'APP_stockitem');
-  const blank = rows.filter(([, stock]) => stock === null);
+  const changed = rows.map(([name, stock, was]) => [name, name === BREAD ? 7 : stock, was]) as string[][];
+  await office.demo('table/menu_stock', { set: { product_stock: -2 } });
   await importStock(page, changed);
-  await expect(dialog(page).getByRole('status')).toHaveText(`${blank.length} left out, not filled in`);
+  const others = rows.length - 2;
+  await expect(dialog(page).getByRole('status')).toHaveText(`${others} left out, not filled in`);
   await answer(page, 'Finish');
   await dismissAlert(page, 'The stock has been updated.');
   await expect(button(item(page, BREAD), '7.00')).toBeVisible();
-  expect(await stored(page, 'APP_stockitem')).toHaveLength(counted.length);
+  const stock = await stored<{ product_stock: number }[]>(page, 'APP_stockitem');
+  expect(stock.map(({ product_stock }) => Number(product_stock)).filter((left) => left !== -2)).toEqual([7]);
 });
 
 test('items go out of stock on a marketplace and come back @phone', async ({ page, office }) => {

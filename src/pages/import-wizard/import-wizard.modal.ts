@@ -23,6 +23,7 @@ import {
   type ImportRow,
   isBlank,
   isRefused,
+  isUnchanged,
   mapped,
   readRows,
 } from './import-wizard.rules.ts';
@@ -33,7 +34,7 @@ export interface ImportResult {
   is_validdata: 0 | 1;
   /** As the back office validated them, in the file's order. */
   data: ImportRow[];
-  /** Those that nobody filled in. */
+  /** Those in which nobody filled in anything. */
   blank: ImportRow[];
 }
 
@@ -67,6 +68,8 @@ export class ImportWizardModal extends Dialog<ImportResult> {
   excelSheetHeader: string[] = [];
   /** The field that people fill in. Rows without it are left out, for an empty cell isn't 0. */
   figure = '';
+  /** The column, if the file has it, with the figures as they were exported. Rows that still say so are left out. */
+  asExported = '';
   /** Names the empty file that the first step offers. */
   exportSheetName = '';
   /** The inner path that validates rows. */
@@ -159,9 +162,11 @@ export class ImportWizardModal extends Dialog<ImportResult> {
   private async validate(): Promise<void> {
     if (!this.isMapped) return this.warn('common.lbl18');
     const all = mapped(this.mapFieldsArr.data, this.mapFieldArrSelection);
-    const rows = all.filter((row) => !isBlank(row, this.figure));
+    const isLeftOut = (row: ImportRow) =>
+      isBlank(row, this.figure) || isUnchanged(row, this.figure, this.asExported);
+    const rows = all.filter((row) => !isLeftOut(row));
     if (!rows.length) return this.warn('import.lbl_nothing_filled_in');
-    this.mapFieldsArr.blank = all.filter((row) => isBlank(row, this.figure));
+    this.mapFieldsArr.blank = all.filter(isLeftOut);
     this.mapFieldsArr.data = rows;
     this.step = 4;
     try {

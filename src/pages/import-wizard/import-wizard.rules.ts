@@ -34,4 +34,8 @@ export const mapped = (rows: ImportRow[], mappings: FieldMapping[]): ImportRow[]
 export const isBlank = (row: ImportRow, field: string): boolean =>
   field !== '' && String(row[field] ?? '').trim() === '';
 
+/** The figure is the one with which the file was exported, which `column` still says. */
+export const isUnchanged = (row: ImportRow, figure: string, column: string): boolean =>
+  !isBlank(row, column) && row[column] === row[figure];
+
 export const isRefused = (row: ImportRow): boolean => String(row['can_import']) === '0';

@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonContent } from '@ionic/angular/ion-content';
+import { merge } from 'rxjs';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
@@ -63,7 +64,8 @@ export class ItemLookupPage implements OnInit {
       () => this.followHub(),
       inject(DestroyRef),
     );
-    this.itemLookupService.frozenElsewhere
+    const { frozenElsewhere, soldElsewhere } = this.itemLookupService;
+    merge(frozenElsewhere, soldElsewhere)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.browser.loadItems());
   }

@@ -160,13 +160,16 @@ export function changedItem(
 
 /**
  * The file knows products by their names, so the first row of a name stands for all. What isn't counted has an
- * empty cell: a 0 would come back as sold out.
+ * empty cell: a 0 would come back as sold out. The tills go on selling meanwhile, so the import needs to know what
+ * nobody has changed.
  */
-export function stockSheet(rows: readonly ItemLookupRow[]): { ItemName: string; Stock: Numeric }[] {
+export function stockSheet(
+  rows: readonly ItemLookupRow[],
+): { ItemName: string; Stock: Numeric; StockOnHand: Numeric }[] {
   const byName = new Map<string, Numeric>();
   for (const row of rows)
     if (row.productunkid && !byName.has(row.product_name)) byName.set(row.product_name, row.menu_stock ?? '');
-  return [...byName].map(([ItemName, Stock]) => ({ ItemName, Stock }));
+  return [...byName].map(([ItemName, Stock]) => ({ ItemName, Stock, StockOnHand: Stock }));
 }
 
 export const isQuantity = (typed: string): boolean => /^(\d+\.?\d*|\.\d+)$/.test(typed.trim());

@@ -19,6 +19,7 @@ import { MenuBrowser } from './menu-browser.ts';
 const SHEET = {
   excelSheetHeader: ['ItemName', 'Stock'],
   figure: 'Stock',
+  asExported: 'StockOnHand',
   exportSheetName: 'MenuItemStock',
   url: 'itemlookup/import_validate',
 };

@@ -41,14 +41,17 @@ export class ItemLookupService {
   private frozenReads = 0;
   private storedRead = 0;
 
+  private readonly notices = inject(SocketService).isEventOccured();
+
+  /** Another terminal has sold or counted items, and the stored list says so by now. */
+  readonly soldElsewhere = this.notices.pipe(filter(({ event }) => event === 'itemMenustock'));
+
   /** Another terminal has frozen or released items, and the stored list says so by now. Works while somebody listens. */
-  readonly frozenElsewhere = inject(SocketService)
-    .isEventOccured()
-    .pipe(
-      filter(({ event }) => event === 'itemFreezeUnfreeze'),
-      concatMap(({ data }) => this.takeNotice(data as FreezeNotice)),
-      share(),
-    );
+  readonly frozenElsewhere = this.notices.pipe(
+    filter(({ event }) => event === 'itemFreezeUnfreeze'),
+    concatMap(({ data }) => this.takeNotice(data as FreezeNotice)),
+    share(),
+  );
 
   /**
    * Replaces the stored list of frozen items. Rejects with false, and keeps the list, when none came. Each opened

@@ -253,7 +253,9 @@ export class SocketService implements OutletChannel {
         if (isOwnOutlet(data.outletUnkID)) this.eventListener.publish('socket:ordersChanged');
       },
       itemMenustock: ({ outletunkid, data }: { outletunkid: Id; data: MenuStock[] }) => {
-        if (isOwnOutlet(outletunkid) && Array.isArray(data)) this.storage.add('APP_stockitem', data);
+        if (!isOwnOutlet(outletunkid) || !Array.isArray(data)) return;
+        this.storage.add('APP_stockitem', data);
+        this.Emiiter$.next({ event: 'itemMenustock', data });
       },
     };
   }
