@@ -131,9 +131,9 @@ it('saves no payment of more than the order costs, even if a hotel has been char
 it('prints the receipt of a bill of which one dish less leaves nothing due', async () => {
   const counter = await Counter.signIn();
   const { till } = counter;
-  const order = till.addLine(await till.take());
-  const amount = till.orderOp.calculateOrderAmount(order).baldue / 2;
-  await counter.open(await till.save(till.pay(order, 'CASH', { amount })));
+  const order = await till.take();
+  const amount = till.orderOp.calculateOrderAmount(order).baldue;
+  await counter.open(await till.save(till.pay(till.addLine(order), 'CASH', { amount })));
   Object.assign(counter.order.orderdata[0], { void: 1, updated: -1, reason: '1' });
   const saved = counter.saveEnded();
   await counter.press('Save');

@@ -131,6 +131,19 @@ describe('work on saved orders', () => {
     }
   });
 
+  it('pays no money out for an order below zero, neither by itself nor among others', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    const voucher = { discount_type: '2', value: 99, discountamount: '99.0000', void: 0 };
+    const where = { foliounkid: order.guestdata.foliounkid };
+    await demo('table/folio', { where, set: { discountdata: [{ ...voucher, foliodetailunkid: '1' }] } });
+    for (const deed of deeds.slice(0, 2)) {
+      const done = deed([order]);
+      await answer('The discount is more than the total', 'OK');
+      expect(await done).toBeFalsy();
+    }
+  });
+
   it('voids no order with changes that the user has left unsaved here', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
