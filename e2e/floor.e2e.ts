@@ -21,7 +21,7 @@ import {
 } from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
 import { openGateway, payButton, payCash, settlement, verdict } from './settlement-steps.ts';
-import { button, dismissAlert, field, signIn } from './steps.ts';
+import { button, dismissAlert, field, signIn, stored } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -30,7 +30,7 @@ test.slow();
 const [BREAD, RIBS, PRAWNS] = ['Garlic bread', 'Barbecue ribs', 'Garlic prawns'];
 
 const ordersOn = async (office: BackOffice, name: string) =>
-  (await office.demo<(OrderRecord & { state: string })[]>('table/folio')).filter(
+  (await office.demo<(OrderRecord & { state: string; sums: { baldue: number } })[]>('table/folio')).filter(
     ({ guestdata }) => guestdata.table_name === name,
   );
 const lockCount = async (office: BackOffice) => (await office.demo<unknown[]>('table/lock')).length;
@@ -141,6 +141,48 @@ test('offline the floor works from the device, and a reload keeps the order of a
   await expect(table(page, '5')).toContainText('1 Running');
   const tickets = await expectTickets(office, 'Kitchen', BREAD, RIBS);
   expect(tickets.join().match(/Garlic bread|Garlic prawns|Barbecue ribs/g)).toHaveLength(3);
+});
+
+test('in an outage a table has what colleagues had saved, or says that it may be out of date', async ({
+  page,
+  office,
+  other,
+}) => {
+  const shown = panel(page).locator('.order-line');
+  const warning = panel(page).getByRole('alert');
+  const addElsewhere = async (...path: string[]) => {
+    await actOn(other, '6', 'Recall');
+    await tapItem(other, ...path);
+    await leave(other, 'Save');
+  };
+  await openFloor(page, office, 'manager');
+  await openFloor(other, office, 'admin');
+  await seat(other, '6');
+  await tapItem(other, 'Starters', BREAD);
+  await leave(other, 'Save');
+  const syncedAt = () => stored<number>(page, 'last-synced');
+  const before = await syncedAt();
+  await addElsewhere('Mains', RIBS);
+  await expect.poll(syncedAt).toBeGreaterThan(before);
+
+  await cutLine(page);
+  await tapTable(page, '6');
+  await expect(shown).toHaveCount(2);
+  await expect(warning).toHaveCount(0);
+  await answer(page, 'Close');
+  await mendLine(page);
+
+  // The line goes while the order is on its way.
+  await office.demo('faults', { path: 'order/get', kind: 'http', status: 500, times: 99, user: 'manager' });
+  await addElsewhere('Starters', PRAWNS);
+  const [{ sums }] = await ordersOn(office, '6');
+  const due = sums.baldue.toFixed(2);
+  const isKnown = async () => JSON.stringify(await stored(page, 'knownFloor')).includes(due);
+  await expect.poll(isKnown).toBe(true);
+  await cutLine(page);
+  await tapTable(page, '6');
+  await expect(shown).toHaveCount(2);
+  await expect(warning).toContainText(due);
 });
 
 test('an open order is locked for others, can be taken over, and is freed by every way out', async ({

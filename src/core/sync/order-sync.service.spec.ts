@@ -53,8 +53,11 @@ const serverCopy = async ({ guestdata }: OrderRecord) =>
   (await demo<OrderRecord[]>(`table/folio?guestunkid=${guestdata.guestunkid}`))[0];
 
 function offlineOrder(n: number, header: Partial<OrderHeader> = {}): OrderRecord {
-  const withoutIds = (name: string, value: unknown) => (name.startsWith('folio') ? undefined : value);
-  const order = JSON.parse(JSON.stringify(running, withoutIds)) as OrderRecord;
+  const ownParts = (name: string, value: unknown) => {
+    if (name.startsWith('folio')) return undefined;
+    return name === 'hash_code' ? Number(value) + n + 1 : value;
+  };
+  const order = JSON.parse(JSON.stringify(running, ownParts)) as OrderRecord;
   const own = {
     guestunkid: String(FIRST_KEY + n),
     hash_code: n + 1,
@@ -288,7 +291,7 @@ it.each<[string, Change, Change, Change, string]>([
     await saveElsewhere(changed(saved, theirs));
     await store(changed(saved, own));
     expect(await sync()).toBe('completed');
-    const names = expect.stringMatching(`: ${lost}${saved.orderdata[0].product_name}$`);
+    const names = expect.stringMatching(`: ${lost}${saved.orderdata[0].product_name}$`) as string;
     expect(told.mock.calls).toEqual(lost ? [[[names]]] : []);
   },
 );
@@ -296,12 +299,12 @@ it.each<[string, Change, Change, Change, string]>([
 it('says what is due on an order that was paid here, and had grown elsewhere', async () => {
   const told = vi.fn();
   TestBed.inject(EventBus).subscribe('app:ordersGrownElsewhere', told);
-  const grown = await saveElsewhere(changed(running, { quantity: running.orderdata[0].quantity + 2 }));
+  await saveElsewhere(changed(running, { quantity: running.orderdata[0].quantity + 2 }));
   await store(paid(remarked(running, 'late'), { paymentmethod: 'Cash' }));
   await sync();
-  const [before, now] = [running, grown].map((order) => findOrderTotal(structuredClone(order)).baldue);
-  expect(now).toBeGreaterThan(before);
-  expect(told.mock.calls).toEqual([[[expect.stringMatching(`: ${(now - before).toFixed(2)}$`)]]]);
+  const due = findOrderTotal(await serverCopy(running)).baldue;
+  expect(due).toBeGreaterThan(0);
+  expect(told.mock.calls).toEqual([[[expect.stringMatching(`: ${due.toFixed(2)}$`)]]]);
 });
 
 describe('an order that is no longer running', () => {

@@ -255,7 +255,12 @@ describe('without a network', () => {
     ]);
   });
 
-  it.each(['lose-request', 'lose-reply'].flatMap((kind) => ['0', '1'].map((central) => [kind, central])))(
+  it.each([
+    ['lose-request', '0'],
+    ['lose-request', '1'],
+    ['lose-reply', '0'],
+    ['lose-reply', '1'],
+  ] as const)(
     'keeps a save that dies (%s), numbers it, with central numbers "%s", and doubles nothing',
     async (kind, central) => {
       const till = await Till.open();
