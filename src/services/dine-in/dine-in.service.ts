@@ -13,12 +13,12 @@ import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.t
 import type { OrderHeader, OrderRecord } from '../../order/engine/order-record.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { guestFormWaits } from '../guests/late-guest-form.ts';
-import { type TableOrderCard, type TableOrders, withOwnCards } from './table-orders.ts';
+import { dueOf, type TableOrderCard, type TableOrders, withOwnCards } from './table-orders.ts';
 
 declare module '../../core/records/stored-records.ts' {
   interface StoredRecords {
-    /** The back office's last answer, for which outlet it was, and since when an order's stamp is newer. */
-    knownFloor: { outlet: Id; tables: TableOrders; at: string };
+    /** The back office's last answer, for which outlet and when it was, and since when an order's stamp is newer. */
+    knownFloor: { outlet: Id; tables: TableOrders; at: string; readAt?: string };
   }
 }
 
@@ -68,6 +68,16 @@ export class DineInService {
     }
   }
 
+  /** What was due at the back office when it was last heard; undefined if the device's copy is from a later time. */
+  lastDueOf(order: OrderRecord): number | undefined {
+    const { tables = {}, readAt = '' } = this.knownFloor() ?? {};
+    const { foliounkid, updated_at } = order.guestdata;
+    if (isWaiting(order) || updated_at >= readAt) return undefined;
+    const cards = Object.values(tables).flatMap((table) => table?.guestdata ?? []);
+    const card = cards.find((one) => sameId(one.foliounkid, foliounkid));
+    return card && dueOf(card);
+  }
+
   async isBusy({ tableunkid }: FloorTable): Promise<boolean> {
     return !!(await this.getRunningOrders())[tableunkid]?.guestdata?.length;
   }
@@ -105,12 +115,13 @@ export class DineInService {
       current_user_list_only: false,
       userunkid: this.common.getUserID(),
     });
-    const at = utcDateTimeText(new Date(Date.now() - ON_ITS_WAY_MS));
+    const now = Date.now();
     const reply = await this.internetService.whileReachable((signal) =>
       this.API.doPost<TableOrders | null>(request, signal),
     );
     const tables = accepted(reply, 'Success').data ?? {};
-    this.storage.add('knownFloor', { outlet: this.common.getOutletID(), tables, at });
+    const [at, readAt] = [now - ON_ITS_WAY_MS, now].map((time) => utcDateTimeText(new Date(time)));
+    this.storage.add('knownFloor', { outlet: this.common.getOutletID(), tables, at, readAt });
     return tables;
   }
 

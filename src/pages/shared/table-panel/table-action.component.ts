@@ -17,7 +17,7 @@ import { TextPipe } from '../../../core/texts/text.ts';
 import { ReceiptType } from '../../../order/engine/order-record.ts';
 import { orderTotals } from '../../../order/roads/order-arithmetic.ts';
 import { TenderChecks } from '../../../order/roads/tender-checks.ts';
-import { dueOf } from '../../../services/dine-in/table-orders.ts';
+import { DineInService } from '../../../services/dine-in/dine-in.service.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
 import { DialogHeaderComponent } from '../../../ui/modal/dialog-header.component.ts';
 import { Dialog } from '../../../ui/modal/dialog.ts';
@@ -67,6 +67,7 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
   orders!: Observable<PanelOrders>;
   tab: PanelTab = 'running';
 
+  private readonly dineInService = inject(DineInService);
   private readonly panelActions = inject(PanelActions);
   private readonly tenderChecks = inject(TenderChecks);
   private readonly destroyRef = inject(DestroyRef);
@@ -163,13 +164,13 @@ export class TableActionComponent extends Dialog<PanelRequest> implements OnInit
       this.common.hasPrivilege(Privilege.seeAllOrders) ||
       sameId(order.guestdata.userunkid, this.common.getUserID());
     const { finalTotal, baldue } = orderTotals.calculateOrderAmount(order);
+    const known = this.internetService.online ? undefined : this.dineInService.lastDueOf(order);
     const isOld =
-      !this.internetService.online &&
-      Math.abs(dueOf(card) - baldue) >= 10 ** -this.common.getCurDigitsAfterDecimal();
+      known !== undefined && Math.abs(known - baldue) >= 10 ** -this.common.getCurDigitsAfterDecimal();
     const expanded = canEdit && (before?.order?.metadata.expanded ?? true);
     const metadata = { finalTotal, canEdit, expanded, isContactless: false };
     const selected = canEdit && !!before?.selected;
-    const lastDue = isOld ? dueOf(card) : undefined;
+    const lastDue = isOld ? known : undefined;
     return { key, card, canEdit, selected, lastDue, order: { ...order, metadata } };
   }
 }
