@@ -1,10 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import { utcDateTimeText } from '../../core/dates/date-forms.ts';
+import type { GeneralConfig } from '../../core/records/outlet-records.ts';
 import { DiscountCalculator } from '../engine/discount-calculator.ts';
 import type { ModifierLine, OrderHeader, OrderItemLine } from '../engine/order-record.ts';
 import { OrderTotalsCalculator } from '../engine/order-totals.ts';
 import { chargeOf, discountOf, orderOf, testMaster } from '../engine/testing/master.fixture.ts';
-import { AFTER_HOURS, isPastDayCloseHours } from './day-close.rules.ts';
+import { AFTER_HOURS, type GatedOperation, isPastDayCloseHours } from './day-close.rules.ts';
 import { asksAboutGuest } from './guest-form.rules.ts';
 import { barOrderOf, markedAsSaved } from './save.rules.ts';
 import { additionalInfoFault, creditLeftIfExceeded } from './tender.rules.ts';
@@ -111,7 +112,7 @@ describe('the allowed hours', () => {
     systemdate: '2024-05-02 00:10:00',
   };
 
-  it.each([
+  it.each<[GeneralConfig, GatedOperation, boolean, string?]>([
     [{}, '', true],
     [{ systemdate: '2024-05-01 23:00:00' }, '', false],
     [{ systemdate: '2024-05-01 23:30:00' }, '', false],
@@ -129,12 +130,9 @@ describe('the allowed hours', () => {
     [{ systemdate: '2024-05-01' }, '', false, '2024-05-01T23:29'],
     [{ systemdate: '2024-05-01' }, '', true, '2024-05-01T23:31'],
     [{ systemdate: '2024-05-01 09:00:00' }, AFTER_HOURS, true, '2024-05-03T08:00'],
-  ] as const)(
-    'with %j for "%s" are over: %s',
-    (changes, operation, over, clock: string = '2024-05-01T02:30') => {
-      expect(isPastDayCloseHours({ ...general, ...changes }, operation, new Date(clock))).toBe(over);
-    },
-  );
+  ] as const)('with %j for "%s" are over: %s', (changes, operation, over, clock = '2024-05-01T02:30') => {
+    expect(isPastDayCloseHours({ ...general, ...changes }, operation, new Date(clock))).toBe(over);
+  });
 });
 
 it.each([
