@@ -4,12 +4,14 @@ import { cutLine, mendLine } from './network-steps.ts';
 import { answer, dialog, dialogsClosed, NO_HISTORY, pick, press, quickPay, tapItem } from './order-steps.ts';
 import { drawerOpenings, expectTickets, tearOff } from './print-steps.ts';
 import {
+  chooseCurrency,
   chooseTender,
   openSettlement,
   payButton,
   payOnAccount,
   settlement,
   tender,
+  tendered,
 } from './settlement-steps.ts';
 import {
   closing,
@@ -108,6 +110,34 @@ test('drawer, paper and back office tell the same of a whole shift @phone', asyn
   // Not even a reload leads back into a closed shift.
   await page.reload();
   await onLoginPage(page);
+});
+
+test('rupees whose change was the tip are in the drawer as they were handed over', async ({
+  page,
+  office,
+}) => {
+  await office.demo('table/company', { set: { decimalSymbol: ',', digitGroupingSymbol: '.' } });
+  await startShift(page, '100');
+  await openFromMenu(page, 'Take away');
+  await tapItem(page, 'Garlic bread');
+  await openSettlement(page);
+  for (const note of ['+50', '+100']) await button(settlement(page), note).click();
+  expect(await tendered(page)).toBe(150);
+  await chooseCurrency(page, '₹');
+  await tender(page, '2000');
+  await settlement(page)
+    .getByRole('button', { name: /^Tip \d/ })
+    .click();
+  expect(await tendered(page)).toBe(2000);
+  await payButton(page).click();
+  await expect(settlement(page)).toHaveCount(0);
+  await press(page, 'Close');
+
+  await openShift(page);
+  await button(shiftPage(page), 'End shift').click();
+  await field(closing(page), '$').pressSequentially('100,00');
+  await field(closing(page), '₹').pressSequentially('2.000,00');
+  await expect(closing(page).locator('tfoot td')).toHaveText(['', '125.00', '', '125.00', '0.00']);
 });
 
 test('a shift asks before it ends without the money of orders that have not gone up', async ({
