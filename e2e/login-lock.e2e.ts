@@ -30,6 +30,7 @@ test('who frees a device from under a colleague signs in himself', async ({ page
   await expect.poll(() => office.demo('play', { as: 'device', do: 'block' })).toHaveLength(1);
   await page.reload();
   const lock = page.getByRole('dialog', { name: 'Device is Lock' });
+  await expect(lock).toBeVisible();
   await office.demo('play', { as: 'device', do: 'allow' });
   await field(lock, 'Username').fill('waiter');
   await field(lock, 'Password').fill(DEMO_PASSWORD);

@@ -324,6 +324,7 @@ test('accounts keep to their PIN and limit; a room is charged once', async ({ pa
   await expect(settlement(page).locator('.trail')).toHaveText('Cash');
   await chooseTender(page, 'Credit', 'North <b>Pier');
   await payButton(page).click();
+  await page.getByRole('button', { name: 'Only pay' }).click();
   await dismissAlert(page, 'North <b>Pier');
   await chooseTender(page, 'Credit', 'Harbour Law');
   await addTip(page, '3');
