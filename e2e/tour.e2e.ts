@@ -68,7 +68,7 @@ async function fillLedger(office: BackOffice): Promise<void> {
   const [{ outletunkid, workingdate }] =
     await office.demo<{ outletunkid: string; workingdate: string }[]>('table/outlet');
   const entry = {
-    ...{ contractunkid: account.cfaccountunkid, outletunkid, isvoid: false, comment: 'Transfer' },
+    ...{ contractunkid: account.cfaccountunkid, outletunkid, isvoid: false, comment: 'Invoice 7' },
     ...{ setdate: workingdate, stored_at: `${workingdate} 00:01:00` },
   };
   await office.demo('table/account_entry', { add: { ...entry, crdb: '1', baseamount: '59.19' } });
@@ -304,7 +304,7 @@ const MONEY = {
 } satisfies Record<string, Road>;
 
 /** In one story. Each is looked at in six sizes, which takes seconds. */
-const PAGES_TOGETHER = 6;
+const PAGES_TOGETHER = 4;
 
 test.describe('with names that nobody should have, in a language of long words', () => {
   for (const [outlet, platform, roads] of [
