@@ -353,7 +353,7 @@ test('accounts keep to their PIN and limit; a room is charged once', async ({ pa
   ]);
 });
 
-test('a new order whose posting got no answer is the same order after a reload', async ({ page, office }) => {
+test('a new order whose posting got no answer is finished after a reload', async ({ page, office }) => {
   await openOrderScreen(page);
   await settleRibs(page);
   const charges = () => office.demo('table/hotel_charge?room=101');
@@ -366,8 +366,8 @@ test('a new order whose posting got no answer is the same order after a reload',
   await page.reload();
   await page.unrouteAll();
   await dismissAlert(page, 'This payment is recorded');
-  await openSettlement(page);
-  await payToRoom(page);
+  await expect(lines(page)).toHaveCount(0);
+  await expectTickets(office, 'Kitchen', RIBS);
   expect(await ribsOrder(office)).toEqual(['settled', `Brindlecove Hotel ${TOTAL} 0`]);
   expect(await charges()).toHaveLength(1);
 });

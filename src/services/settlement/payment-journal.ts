@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
@@ -45,10 +46,18 @@ declare module '../../core/records/stored-records.ts' {
   }
 }
 
+declare module '../../core/event-bus.ts' {
+  interface AppEvents {
+    /** A posting that was cut off by a reload has stored this order. */
+    'order:posted': OrderRecord;
+  }
+}
+
 /** Notes the payments of the open settlement, so that after a reload or a crash the cashier learns what became of them. */
 @Injectable({ providedIn: 'root' })
 export class PaymentJournal {
   private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
   private readonly storedCopies = inject(StoredCopies);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly afterVerdict = inject(AfterVerdict);
@@ -111,7 +120,10 @@ export class PaymentJournal {
     if (!recorded) return;
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
     if (entry.atGateway) await this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
-    else await this.outsideBooks.afterPayment(recorded);
+    else {
+      this.eventListener.publish('order:posted', recorded);
+      await this.outsideBooks.afterPayment(recorded);
+    }
   }
 
   private add(entry: PaymentUnderWay): void {

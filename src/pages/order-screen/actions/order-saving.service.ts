@@ -1,10 +1,11 @@
-import { inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable } from '@angular/core';
 import { mayHaveArrived, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
+import { linesHeldBy } from '../../../order/engine/arrival.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog, type SettlementStart } from '../../../order/ports.ts';
@@ -70,6 +71,11 @@ export class OrderSaving {
     },
   };
 
+  constructor() {
+    const finish = (posted: OrderRecord) => void this.finishCutOff(posted).catch(this.failures.log);
+    this.eventListener.subscribe('order:posted', finish, inject(DestroyRef));
+  }
+
   saveOrder(print: boolean): Promise<void> {
     const entry = this.orders.current;
     if (hasChanged(entry)) return this.finishOrder('saveOrder', print);
@@ -116,6 +122,14 @@ export class OrderSaving {
     this.poleDisplayService.showThankYou();
     void this.strip.loadRunningOrdersForHeader();
     return this.leaving.afterSave();
+  }
+
+  /** What stands on the screen may still look unpaid, and more may have come onto it. */
+  private async finishCutOff(posted: OrderRecord): Promise<void> {
+    const { modified } = this.orders.current;
+    const isWhole = linesHeldBy(posted, modified.orderdata).length === modified.orderdata.length;
+    if (keyOf(this.orders.current) !== posted.guestdata.guestunkid || !isWhole) return;
+    await this.finishPosted({ ...modified, guestdata: posted.guestdata, paymentdata: posted.paymentdata });
   }
 
   /** With `change` the order is paid, which the guest reads once it is saved. */
