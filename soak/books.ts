@@ -3,6 +3,7 @@ import { Kitchen } from './kitchen.ts';
 import { Ledger, type StoredFolio } from './ledger.ts';
 import { Drawers } from './drawers.ts';
 import { Numbers } from './numbers.ts';
+import { Outsiders } from './outsiders.ts';
 import { Payments } from './payments.ts';
 import { Receipts } from './receipts.ts';
 import { Screens } from './screens.ts';
@@ -32,6 +33,7 @@ export class Books {
   readonly payments = new Payments();
   readonly receipts = new Receipts();
   readonly drawers = new Drawers();
+  readonly outsiders = new Outsiders();
   readonly stock = new Stock();
   readonly screens = new Screens();
 }

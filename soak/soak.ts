@@ -64,7 +64,10 @@ export class Soak {
   async run(kills: number, compared?: (kills: number) => void): Promise<void> {
     const { office, tills } = this;
     await office.demo('table/folio', undefined, 'DELETE');
-    this.house = await furnish(office, new Dice(`${this.seed} house`));
+    this.house = {
+      ...(await furnish(office, new Dice(`${this.seed} house`))),
+      ...(await this.books.outsiders.open(office, this.seed)),
+    };
     await openToOutside(office);
     await this.books.stock.open(office);
     this.books.orders.menu = await readMenu(office);
@@ -190,6 +193,7 @@ class Till {
   /** Every life has dice of its own, so that a slower machine changes one life and not all after it. */
   async live(name: string, life: (waiter: Waiter, terminal: Terminal) => Promise<void>): Promise<void> {
     const terminal = await Terminal.switchOn(this.profile, this.evening.office.url, !this.evening.online);
+    this.evening.books.outsiders.watch(terminal.page);
     const waiter = new Waiter(terminal.page, this.evening, new Dice(`${this.seed} ${name}`));
     try {
       await life(waiter, terminal);

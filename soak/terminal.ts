@@ -20,7 +20,8 @@ async function toPrinter(route: Route): Promise<void> {
     body: new Uint8Array(request.postDataBuffer() ?? []),
   });
   // The browser may be dead by now; the printer has its ticket.
-  await route.fulfill({ status: reply.status, body: await reply.text() }).catch(() => undefined);
+  const headers = { 'access-control-allow-origin': '*' };
+  await route.fulfill({ status: reply.status, headers, body: await reply.text() }).catch(() => undefined);
 }
 
 /** One life of a browser on a profile that outlives it. */
@@ -54,7 +55,8 @@ export class Terminal {
     });
     context.setDefaultTimeout(PATIENCE_MS);
     await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
-    await context.route('**/dev/tcp?*', toPrinter);
+    // The fiscal one has an address of its own.
+    for (const printer of ['**/dev/tcp?*', /:3041\//]) await context.route(printer, toPrinter);
     const session = await context.browser()!.newBrowserCDPSession();
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');
     return new Terminal(context, processInfo.find(({ type }) => type === 'browser')!.id);

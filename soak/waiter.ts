@@ -43,6 +43,13 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   [SERVER_AWAY, 'OK'],
 ];
 
+/** What can't be put right at a hotel or the tax office from here, each with the order's number. */
+const TOLD = [
+  /\S+: .*(hotel|room charge)/i,
+  /must be taken back at the hotel:/,
+  /The tax office still holds a sale/,
+];
+
 class Reloaded extends Error {}
 
 /** What outlives a terminal's kills. */
@@ -88,7 +95,8 @@ export class Waiter {
     this.dice = dice;
     this.floor = page.locator('page-dinein .table-tile').first();
     this.alert = page.locator('alert-modal');
-    this.objection = ASKED.reduce((alert, [hasNotText]) => alert.filter({ hasNotText }), this.alert);
+    const asked = [...ASKED.map(([question]) => question), ...TOLD];
+    this.objection = asked.reduce((alert, hasNotText) => alert.filter({ hasNotText }), this.alert);
   }
 
   get login(): string {
@@ -97,14 +105,19 @@ export class Waiter {
 
   /** Starts the application, which must still know its user, and saves what it has brought back. */
   async start(): Promise<void> {
-    for (const [question, reply] of ASKED) {
+    for (const [question, reply] of [...ASKED, ...TOLD.map((word) => [word, 'OK'] as const)]) {
       const asked = this.alert.filter({ hasText: question });
       // It may be killed at that very moment.
-      await this.page.addLocatorHandler(asked, () =>
-        button(asked, reply)
-          .tap()
-          .catch(() => undefined),
-      );
+      await this.page.addLocatorHandler(asked, async () => {
+        const tapped = asked.innerText().then((message) =>
+          button(asked, reply)
+            .tap()
+            .then(() => message),
+        );
+        const message = await tapped.catch(() => '');
+        if (reply === 'OK' && TOLD.some((word) => word.test(message)))
+          this.evening.books.outsiders.tell(message);
+      });
     }
     await this.page.goto('/');
     await this.resume();

@@ -3,6 +3,7 @@ import { dateTimeText } from '../core/clock.ts';
 import { logins } from '../core/login.ts';
 import { paths, refuse, type Call } from '../core/paths.ts';
 import { asFields, parsed } from '../core/values.ts';
+import { fiscalEntries } from '../gateway/fiscal-printer.ts';
 import { asStored } from '../printers/browser-devices.ts';
 import './displays.ts';
 import './peripherals.ts';
@@ -84,11 +85,13 @@ function addTerminal(call: Call): object {
     refuse('Record already exists', { status: 'Duplicate' });
   }
   const deviceuuid = call.text('deviceuuid');
-  return {
-    data: terminalRow(
-      terminals.add({ ...BLANK_TERMINAL, terminal_name, deviceuuid, printSettings: printSettingsOf(call) }),
-    ),
+  const own = {
+    terminal_name,
+    deviceuuid,
+    devicelist: fiscalEntries(),
+    printSettings: printSettingsOf(call),
   };
+  return { data: terminalRow(terminals.add({ ...BLANK_TERMINAL, ...own })) };
 }
 
 function editTerminal(call: Call): void {

@@ -55,15 +55,16 @@ async function listen(): Promise<NonNullable<typeof device>> {
   return refuse(`Port ${PORT} is taken.`);
 }
 
+/** In the list of a terminal's devices, while it is on. */
+export const fiscalEntries = (): Record<string, unknown>[] =>
+  device
+    ? [{ devicetype: DEVICE_TYPE, fiscalip: device.fiscalip, fiscalport: String(PORT), url: 'command' }]
+    : [];
+
 /** Every terminal has it from its next sign-in on. */
 export async function switchOn(): Promise<object> {
   device ??= await listen();
-  const entry = {
-    devicetype: DEVICE_TYPE,
-    fiscalip: device.fiscalip,
-    fiscalport: String(PORT),
-    url: 'command',
-  };
+  const [entry] = fiscalEntries();
   for (const terminal of terminals.all()) {
     const others = terminal.devicelist.filter(({ devicetype }) => devicetype !== DEVICE_TYPE);
     terminals.save({ ...terminal, devicelist: [...others, entry] });

@@ -2,10 +2,12 @@ import { expect } from '@playwright/test';
 import { panel, tapTable } from '../../e2e/floor-steps.ts';
 import { answer, menuSide, press, strip } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
+import { openFromMenu, summary, summaryRows } from '../../e2e/summary-steps.ts';
 import { notPrinted } from '../../e2e/till-steps.ts';
 import type { Job } from '../job.ts';
 import type { Waiter } from '../waiter.ts';
 import { orderDish } from './lines.ts';
+import { isConnected } from './shifts.ts';
 
 async function serveTable(waiter: Waiter): Promise<void> {
   const { dice, page, evening } = waiter;
@@ -56,6 +58,29 @@ async function recallTakeAway(waiter: Waiter): Promise<void> {
   if (isThere) await waiter.carryOn();
 }
 
+/** Others have been told of it. With a payment taken back, it is as open as any. */
+async function recallPaid(waiter: Waiter): Promise<void> {
+  const { page, dice } = waiter;
+  await openFromMenu(page, 'Order summary');
+  await summary(page)
+    .getByRole('tab', { name: /^Settled/ })
+    .tap();
+  const orders = summaryRows(page).filter({ hasText: 'Settled' }).getByRole('button');
+  const hasAny = await orders
+    .first()
+    .waitFor({ timeout: 3000 })
+    .then(
+      () => true,
+      () => false,
+    );
+  if (hasAny) {
+    await orders.nth(dice.below(1000) % (await orders.count())).tap();
+    await waiter.carryOn();
+    waiter.count('paid orders recalled');
+  }
+  await waiter.goToFloor();
+}
+
 async function save(waiter: Waiter): Promise<void> {
   const { items } = await waiter.read();
   if (await waiter.leaveOrder(items, () => press(waiter.page, 'Save'))) waiter.count('saves');
@@ -63,6 +88,7 @@ async function save(waiter: Waiter): Promise<void> {
 
 export const orders: Job[] = [
   { name: 'serve a table', at: 'floor', weight: 12, do: serveTable },
+  { name: 'recall a paid order', at: 'floor', weight: 2, fits: isConnected, do: recallPaid },
   { name: 'go to the counter', at: 'floor', weight: 1, do: (waiter) => waiter.goToCounter() },
   {
     name: 'print what is missing',

@@ -81,7 +81,7 @@ async function changeShift(waiter: Waiter): Promise<void> {
 }
 
 /** The terminal needs a moment to notice that the line has gone or come, and to send what waits. */
-const isConnected = async ({ page, evening }: Waiter) =>
+export const isConnected = async ({ page, evening }: Waiter) =>
   evening.online && page.getByRole('button', { name: /^Status: (Online|Own numbers)$/ }).isVisible();
 
 export const shifts: Job[] = [
