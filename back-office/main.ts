@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { freePort } from '../scripts/free-port.js';
+import { helpText } from '../scripts/help.js';
 import { networkAddresses } from '../scripts/network-addresses.js';
 import { prepareMenus } from './catalog/menu.ts';
 import { demoLogins } from './company/demo-logins.ts';
@@ -13,29 +14,10 @@ import { createBackOffice, isTrusted } from './core/http.ts';
 import { registry } from './core/paths.ts';
 import { Refusal } from './core/refusal.ts';
 import { openWebDoor, webOrigin } from './core/web-door.ts';
+import { commandLine } from './options.ts';
 import { startPrinting } from './printers/doors.ts';
 import { startSocketServers } from './sockets/servers.ts';
 
-const commandLine = {
-  allowPositionals: true,
-  allowNegative: true,
-  options: {
-    port: { type: 'string', default: '8990' },
-    host: { type: 'string' },
-    app: { type: 'string' },
-    'dev-server': { type: 'string' },
-    seed: { type: 'string', default: 'demo' },
-    keep: { type: 'boolean' },
-    products: { type: 'string', default: '0' },
-    history: { type: 'string' },
-    'guest-orders': { type: 'boolean', default: true },
-    printer: { type: 'string', multiple: true },
-    origin: { type: 'string', multiple: true },
-    open: { type: 'boolean' },
-    quiet: { type: 'boolean' },
-    paths: { type: 'boolean' },
-  },
-} as const;
 type Options = ReturnType<typeof parseArgs<typeof commandLine>>['values'];
 
 function printPaths(): void {
@@ -90,6 +72,10 @@ async function start(options: Options, fileName?: string): Promise<void> {
 
 try {
   const { values: options, positionals } = parseArgs(commandLine);
+  if (options.help) {
+    console.log(helpText('npm start -- [options]', commandLine.options));
+    process.exit();
+  }
   await loadDomains();
   if (options.paths) printPaths();
   else await start(options, positionals[0]);

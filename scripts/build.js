@@ -16,8 +16,8 @@ const { status } = spawnSync(process.execPath, [...ng, ...options], { cwd: root,
 if (status !== 0) process.exit(status ?? 1);
 
 await writeClassicScripts(output);
-const { id, files } = stampCacheWorker(join(output, 'browser'));
+const { id } = stampCacheWorker(join(output, 'browser'));
 // Whole or not at all: somebody may be using the one before.
 rmSync(finished, { recursive: true, force: true });
 renameSync(output, finished);
-console.log(`Cache worker of build ${id}: ${files.length} files`);
+console.log(`\nThe application is in ${join(folder, 'browser')} (build ${id}).`);

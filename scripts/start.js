@@ -25,7 +25,7 @@ office.stdout.on('data', (output) => {
 
 // The application outlives its back office, as it does in a restaurant.
 office.on('exit', (code) => {
-  if (!application) process.exit(code || 1);
+  if (!application) process.exit(code ?? 1);
   if (isStopping) return;
   const again = ['npm run back-office --', ...options, '--port', new URL(officeAddress).port].join(' ');
   console.log(`The demo back office has stopped. Start it again with: ${again}`);

@@ -1,18 +1,33 @@
-// npm run soak -- [--kills 100] [--seed N] [--terminals 2]: see the README of this folder.
+// npm run soak: see the README of this folder.
 import { execFileSync } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { parseArgs } from 'node:util';
 import { BackOffice } from '../e2e/back-office.ts';
+import { helpText } from '../scripts/help.js';
 import { LONG_MENU } from './menu.ts';
 import { Soak } from './soak.ts';
 
-const { values } = parseArgs({
-  options: {
-    kills: { type: 'string', default: '100' },
-    seed: { type: 'string', default: String(randomInt(1_000_000)) },
-    terminals: { type: 'string', default: '2' },
+const options = {
+  kills: {
+    type: 'string',
+    default: '100',
+    value: 'N',
+    about: 'how often a browser is killed; else 100 times',
   },
-});
+  terminals: { type: 'string', default: '2', value: 'N', about: 'how many waiters work; else 2' },
+  seed: {
+    type: 'string',
+    default: String(randomInt(1_000_000)),
+    value: 'N',
+    about: 'plays an evening again; else a new one',
+  },
+  help: { type: 'boolean', about: 'lists these options, and ends' },
+} as const;
+const { values } = parseArgs({ options });
+if (values.help) {
+  console.log(helpText('npm run soak -- [options]', options));
+  process.exit();
+}
 const [kills, terminals] = [Number(values.kills), Number(values.terminals)];
 if (![kills, terminals].every((count) => Number.isInteger(count) && count > 0)) {
   console.error('--kills and --terminals take a whole number above 0.');
