@@ -12,6 +12,7 @@ import { isUnanswered } from './refusal.ts';
 import { tunnel } from './request-body.ts';
 
 const PATH = 'frontservice/getTerminalandOutlets';
+const CHECK = 'servicecontroller/checkupdate';
 const FORCED = { available: true, force: true, version: '999.0.0' };
 const SLOW = 'This may take a while.';
 const FAILED = 'Application was not able to connect with the server.';
@@ -152,6 +153,23 @@ describe('ApiService', () => {
     await demo('table/company', { set: { update: FORCED } });
     expect(await API.checkAppUpdate()).toMatchObject(FORCED);
     expect(AppUpdateInfo.hasForceUpdate()).toBe(true);
+  });
+
+  it('asks past the gate whether an update is still forced, also before the login', async () => {
+    Object.assign(globalThis, { PLATFORM: 'android' });
+    storage.remove('acid');
+    storage.add('noInternetAccess', true);
+    await demo('table/company', { set: { update: FORCED } });
+    AppUpdateInfo.isUpdateAvailable(FORCED);
+    expect(await API.isUpdateForced()).toBe(true);
+    await demo('faults', { path: CHECK, kind: 'lose-request' });
+    expect(await API.isUpdateForced()).toBe(true);
+
+    await demo('table/company', { set: { update: { ...FORCED, version: '0.0.1' } } });
+    expect(await API.isUpdateForced()).toBe(false);
+    AppUpdateInfo.isUpdateAvailable(FORCED);
+    await demo('faults', { path: CHECK, kind: 'reply', reply: 'no session' });
+    expect(await API.isUpdateForced()).toBe(false);
   });
 
   it('does not look for updates offline', async () => {

@@ -5,6 +5,7 @@ import { Common } from '../common.ts';
 import { DateTimeUtil } from '../dates/date-time-util.ts';
 import { InstallationService } from '../device/installation.service.ts';
 import { text } from '../texts/text.ts';
+import { AppUpdateInfo } from '../update/app-update-info.ts';
 import type { UpdateNotice } from '../update/update-notice.ts';
 import { BackOfficeClient } from './back-office-client.ts';
 import { offerFile, requestFile } from './downloads.ts';
@@ -18,6 +19,9 @@ import {
   type Reply,
   type ServerReply,
 } from './server-reply.ts';
+
+const UPDATE_CHECK = 'servicecontroller/checkupdate';
+const UPDATE_CHECK_MS = 10_000;
 
 const NO_PROFILE = {
   username: '',
@@ -286,7 +290,7 @@ export class ApiService extends BackOfficeClient {
     if (AppPlatform.isWeb || !Common.isInternetAccess()) return nothingKnown;
     try {
       const appversion = await this.installationService.installedVersion();
-      const notice = await this.prepareHit<UpdateNotice>('servicecontroller/checkupdate', { appversion });
+      const notice = await this.prepareHit<UpdateNotice>(UPDATE_CHECK, { appversion });
       if (!notice || isNoSession(notice)) return nothingKnown;
       this.announceUpdate(notice);
       return notice;
@@ -294,6 +298,26 @@ export class ApiService extends BackOfficeClient {
       console.warn('The update check failed', error);
       return nothingKnown;
     }
+  }
+
+  /**
+   * Whether a forced update still closes the gate. Asks past it, since the update may have been withdrawn, and opens it
+   * to whoever gets no clear answer before the login: the session will ask again.
+   */
+  async isUpdateForced(): Promise<boolean> {
+    if (!AppUpdateInfo.hasForceUpdate()) return false;
+    try {
+      const appversion = await this.installationService.installedVersion();
+      const reply = await this.executeSingleHit<UpdateNotice>(
+        this.apiUrl + UPDATE_CHECK,
+        this.appendData({ appversion }, UPDATE_CHECK),
+        { signal: AbortSignal.timeout(UPDATE_CHECK_MS) },
+      );
+      this.announceUpdate(reply.available ? reply : { available: false, force: false });
+    } catch (error) {
+      console.warn('The update check failed', error);
+    }
+    return AppUpdateInfo.hasForceUpdate();
   }
 
   private async combo(body: TunnelBody, firstRow: string | false): Promise<ComboRow[]> {

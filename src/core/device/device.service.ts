@@ -11,6 +11,7 @@ import { BusyScreen, UserMessages } from '../ports.ts';
 import type { DeviceRecord } from '../records/session-records.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { sameId } from '../records/values.ts';
+import { AppUpdateInfo } from '../update/app-update-info.ts';
 import { describeDesktop, describePhone, describeWeb, type DeviceDescription } from './device-description.ts';
 import { InstallationService } from './installation.service.ts';
 
@@ -170,7 +171,7 @@ export class DeviceService {
       this.loader.closeLoader();
       this.storage.add('block', true);
       this.eventListener.publish('user:loggedout');
-    } else {
+    } else if (!AppUpdateInfo.hasForceUpdate()) {
       void this.zqAlert.showAlertMessage('Error', REGISTRATION_ERROR);
     }
     return undefined;

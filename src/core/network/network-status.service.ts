@@ -169,6 +169,8 @@ export class NetworkStatusService {
     const { linkChanges } = this;
     let reachable = true;
     try {
+      // It stops the pings, too, and nobody else would notice that it has been withdrawn.
+      await this.API.isUpdateForced();
       if ((await this.API.doPing(this.lostAt)).status !== 200) return;
     } catch (error) {
       if (!(error instanceof RequestError)) throw error;

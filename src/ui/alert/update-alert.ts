@@ -23,9 +23,9 @@ export class UpdateAlert {
   private readonly inAppBrowser = inject(InAppBrowser);
   private question?: OpenDialog;
 
-  /** A notice of no update takes the offer back. */
+  /** A notice of no update takes the offer back, and so does the refusal that has opened the gate. */
   async offer(info: UpdateNotice): Promise<void> {
-    if (info.available === false) return this.question?.dismiss();
+    if (!(info.available ?? info.force)) return this.question?.dismiss();
     if (this.question) return;
     try {
       let answer: ModalResult | undefined;

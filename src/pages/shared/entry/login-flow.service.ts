@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { ApiService } from '../../../core/api/api.service.ts';
 import { accepted, Refusal } from '../../../core/api/refusal.ts';
 import { DatabaseService } from '../../../core/database/database.service.ts';
 import { DeviceService } from '../../../core/device/device.service.ts';
@@ -29,6 +30,7 @@ const NO_SHIFT = "You don't have permission to start your Shift, Ask your manage
 /** The way from the credentials to the shift page or the outlet choice. */
 @Injectable({ providedIn: 'root' })
 export class LoginFlow {
+  private readonly API = inject(ApiService);
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
   private readonly databaseService = inject(DatabaseService);
@@ -40,7 +42,7 @@ export class LoginFlow {
 
   /** By name, PIN or card. */
   async signIn(request: LoginRequest): Promise<LoginOutcome> {
-    const reply = await this.entryService.attempt(() => this.auth.doLogin(request), WENT_WRONG);
+    const reply = await this.judge(request);
     if (!reply) return 'unanswered';
     if (reply.acid) {
       this.storage.addRaw('acid', reply.acid);
@@ -53,7 +55,7 @@ export class LoginFlow {
   }
 
   async signInByLink({ request, singleSignOn, supportUser }: rules.LinkLogin): Promise<LoginOutcome> {
-    const reply = await this.entryService.attempt(() => this.auth.doLogin(request), WENT_WRONG);
+    const reply = await this.judge(request);
     if (!reply) return 'unanswered';
     // Any page on the web can hold such a link: a bad key must not end the session that is there.
     if (!rules.isAccepted(reply)) return 'refused';
@@ -92,6 +94,14 @@ export class LoginFlow {
     await this.nav.push('TerminalOutletPage', {
       login_data: { ...login, outlet, terminal, alloutlet, interface: interfaces },
     });
+  }
+
+  /** Behind a forced update every call is refused, and a right password would pass for a wrong one. */
+  private judge(request: LoginRequest): Promise<LoginReply | undefined> {
+    return this.entryService.attempt(
+      async () => ((await this.API.isUpdateForced()) ? undefined : this.auth.doLogin(request)),
+      WENT_WRONG,
+    );
   }
 
   /** The user's record, or how the login has ended without one. */
