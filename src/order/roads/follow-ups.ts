@@ -9,10 +9,11 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import type { GuestEvent } from '../api/guest-notification.service.ts';
+import { type GuestEvent, GuestNotificationService } from '../api/guest-notification.service.ts';
 import { round4 } from '../engine/amounts.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import { isTakenHere } from '../engine/payment-facts.ts';
 import { effectsOf } from '../engine/settlement/tenders.ts';
 import { exceedsStock, unitsTaken } from '../items/line.rules.ts';
 import { GuestChannel, OrderPrinter, OutletChannel } from '../ports.ts';
@@ -30,6 +31,7 @@ export class FollowUps {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly outletChannel = inject(OutletChannel);
   private readonly guestChannel = inject(GuestChannel);
+  private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -37,12 +39,19 @@ export class FollowUps {
     return isSettled(order, this.common.getCurDigitsAfterDecimal());
   }
 
-  /** The guest messages that saving this order calls for. */
-  guestEventsOf(order: OrderRecord): GuestEvent[] {
+  /** The guest messages that storing this order calls for. Of its payment he hears when that is stored, not later. */
+  guestEventsOf(order: OrderRecord, isPaidNow = order.paymentdata.some(isTakenHere)): GuestEvent[] {
     const events: GuestEvent[] = order.guestdata.isNewOrder
       ? ['ONORDERPLACEMENT', 'ONNEWORDERGENERATION']
       : [];
-    return this.isSettled(order) ? [...events, 'ONORDERSETTLEMENT'] : events;
+    return isPaidNow && this.isSettled(order) ? [...events, 'ONORDERSETTLEMENT'] : events;
+  }
+
+  /** For the roads that have a payment stored without a save. */
+  tellGuestOfPayment(order: OrderRecord): void {
+    for (const event of this.guestEventsOf(order, true))
+      this.guestNotificationService.sendNotification(order, event);
+    this.cldOrderStatusUpdate(order, order);
   }
 
   /** For orders that the back office has closed. */

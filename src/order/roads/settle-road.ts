@@ -38,19 +38,11 @@ export class SettleRoad {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  /**
-   * True after a settle, false when the dialog changed nothing; rejects false once the user is told.
-   * `printBySwitch` obeys the terminal's print-on-settle, too.
-   */
-  async settleOrder(
-    result: SettlementResult | null | undefined,
-    guestunkid: string,
-    printBySwitch = false,
-  ): Promise<boolean> {
+  /** True after a settle, false when the dialog changed nothing; rejects false once the user is told. */
+  async settleOrder(result: SettlementResult | null | undefined, guestunkid: string): Promise<boolean> {
     if (result?.action !== 'CHANGE' && result?.action !== 'POSTING-DONE') return false;
     const { data, settleOrderWithPrint } = result;
-    const bySwitch = printBySwitch ? 'by switch' : 'none';
-    if (result.action === 'CHANGE') await this.save(data, settleOrderWithPrint ? 'wanted' : bySwitch);
+    if (result.action === 'CHANGE') await this.save(data, settleOrderWithPrint ? 'wanted' : 'none');
     else if (settleOrderWithPrint) void this.printOrdAfterSave(data.guestdata.foliounkid, guestunkid);
     return true;
   }
@@ -133,5 +125,6 @@ export class SettleRoad {
     const orders = await this.orderApiService.getmultiOrderData(foliounkids);
     this.followUps.announceTables(orders);
     this.guestNotificationService.sendNotification(orders, 'ONORDERSETTLEMENT');
+    for (const order of orders) this.followUps.cldOrderStatusUpdate(order, order);
   }
 }

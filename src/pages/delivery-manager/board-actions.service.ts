@@ -47,8 +47,7 @@ export class BoardActions {
     complete: (order) => this.delivery.updateOrderStatus(order, 'Completed'),
     acceptReturn: (order) => this.delivery.updateOrderStatus(order, 'Completed'),
     undo: (order) => this.delivery.undoAction(order),
-    settle: async (order) =>
-      this.actions.checkOnline() && this.actions.settle(keysOf(order), { printBySwitch: true }),
+    settle: async (order) => this.actions.checkOnline() && this.actions.settle(keysOf(order)),
     void: (order) => this.voidOrder(order),
     print: (order) => this.print(order),
     reprintKot: (order) => this.actions.reprintKot(keysOf(order)).then(() => false),

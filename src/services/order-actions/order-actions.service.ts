@@ -101,15 +101,15 @@ export class OrderActions {
     return this.failures.attempt(() => this.orderOp.getOrder(keys));
   }
 
-  /** Settles over the list. True once the payments are saved; `printBySwitch` obeys print-on-settle too. */
-  async settle(keys: OrderKeys, { printBySwitch = false } = {}): Promise<boolean> {
+  /** Settles over the list. True once the payments are saved. */
+  async settle(keys: OrderKeys): Promise<boolean> {
     if (!this.checkSaved([keys.foliounkid])) return false;
     const order = await this.recall(keys, { toSettle: true });
     if (!order) return false;
     const { guestunkid } = order.guestdata;
     return this.locks.duringSettlement(order, async () => {
       const result = await unlessDismissed(this.settlementDialog.open(order));
-      const settling = this.orderOp.settleOrder(result, guestunkid, printBySwitch);
+      const settling = this.orderOp.settleOrder(result, guestunkid);
       if (!(await unlessDismissed(settling))) return false;
       this.poleDisplayService.showThankYou();
       return true;

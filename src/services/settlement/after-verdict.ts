@@ -26,6 +26,7 @@ export class AfterVerdict {
     if (!folioUnkId) return;
     const paid = await this.orderApiService.getOrderData(String(folioUnkId));
     this.announce(paid);
+    this.failures.onlyLog(() => this.followUps.tellGuestOfPayment(paid));
     const receipt: Receipt = isOn(settleOrderWithPrint) ? 'wanted' : 'none';
     // To whoever takes it up after a reload, the payments are news.
     const sent: OrderRecord = { ...paid, paymentdata: paid.paymentdata.map((line) => ({ ...line, add: 0 })) };
