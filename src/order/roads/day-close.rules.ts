@@ -1,6 +1,7 @@
 import { onDay, readDate } from '../../core/dates/date-forms.ts';
 import type { GeneralConfig } from '../../core/records/outlet-records.ts';
 import { isOn } from '../../core/records/values.ts';
+import type { OrderHeader } from '../engine/order-record.ts';
 
 export const AFTER_HOURS = 'canOrderAfterDayCloseHours';
 /** Empty: the general reminder to close the day. */
@@ -10,6 +11,11 @@ const MIDNIGHT = '24:00';
 const NOON = 12;
 
 export const dayOf = (dateTime: string | undefined): string => dateTime?.slice(0, 10) ?? '';
+
+/** A new order that waits for the next day would be refused for ever, since its own is closed. */
+export function bringToDay(header: Pick<OrderHeader, 'isNewOrder' | 'time'>, now: string): void {
+  if (isOn(header.isNewOrder) && dayOf(header.time) !== dayOf(now)) header.time = now;
+}
 
 /** Whether the gate applies to the operation and the working day's allowed hours are over. */
 export function isPastDayCloseHours(

@@ -79,8 +79,8 @@ export class RoomActions {
   }
 
   /** Whatever the answer, the list shows how the room stands now. */
-  async cleanRoom({ linkmasterunkid }: Room, status: 'CLEAN' | 'DIRTY' = 'CLEAN'): Promise<void> {
-    await this.failures.attempt(() => this.pms.updateRoomStatus(this.propertyId, linkmasterunkid, status));
+  async cleanRoom({ linkmasterunkid }: Room): Promise<void> {
+    await this.failures.attempt(() => this.pms.updateRoomStatus(this.propertyId, linkmasterunkid, 'CLEAN'));
     await this.board.reload();
   }
 
@@ -92,7 +92,7 @@ export class RoomActions {
     if (action === 'NEWORDER') return this.openNewOrder(room);
     if (action === 'REFRESHORDERS') return this.board.reload();
     if (!data || !this.orderActions.checkOnline()) return;
-    if (action === 'POST') return this.postCharges(data, room);
+    if (action === 'POST') return this.postCharges(data);
     const toSettle = action === 'SETTLE';
     if (toSettle && !this.common.hasPrivilege(Privilege.recallRunningOrder)) {
       if (await this.orderActions.settle(data)) await this.board.reload();
@@ -101,7 +101,7 @@ export class RoomActions {
     }
   }
 
-  private async postCharges(keys: OrderKeys, room: Room): Promise<void> {
+  private async postCharges(keys: OrderKeys): Promise<void> {
     const order = await this.orderActions.recall(keys, { toSettle: true });
     if (!order || !(await unlessDismissed(this.heldDishes.confirmPayment(order)))) return;
     // The posting closes it.
@@ -117,7 +117,7 @@ export class RoomActions {
       .getOrderUnConditionally(keys)
       .then(([saved]) => this.orderPrinter.printingWrapper('settleOrder', saved))
       .catch(this.failures.log);
-    await this.cleanRoom(room, 'DIRTY');
+    await this.board.reload();
   }
 
   private async show(orderInfo: OrderRecord | undefined, openSettlement = false): Promise<void> {

@@ -8,7 +8,7 @@ import { type Numeric, parseJson, sameId } from '../../../core/records/values.ts
 import { text } from '../../../core/texts/text.ts';
 import { PmsService, type PostingReply } from '../../api/pms.service.ts';
 import { num } from '../../engine/amounts.ts';
-import type { OrderRecord } from '../../engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../../engine/order-record.ts';
 import { idOf } from '../../engine/settlement/account-trail.ts';
 import { orderTotals } from '../order-arithmetic.ts';
 import {
@@ -131,6 +131,12 @@ export class HotelRequests {
     }
     for (const modifier of modifiers) if (modifier.tax.length) modifier.NoTaxPosting = false;
     return Object.assign(order, { TotalTax: lineTaxes(order), nontaxItem: [] });
+  }
+
+  /** The dishes of this room-service order have yet to be fetched. */
+  async markDirty({ linkpaymentmasterid, linkmasterunkid }: OrderHeader): Promise<void> {
+    if (linkmasterunkid)
+      accepted(await this.pmsService.updateRoomStatus(linkpaymentmasterid, linkmasterunkid, 'DIRTY'));
   }
 
   send(request: PmsCommonRequest): Promise<PostingReply> {

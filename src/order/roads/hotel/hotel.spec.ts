@@ -62,6 +62,16 @@ describe('posting to a room', () => {
     expect(order.paymentdata).toEqual([]);
   });
 
+  it("takes an order that was begun before the day's close, and leaves dishes in the room", async () => {
+    const order = await roomOrder('ROOM');
+    Object.assign(order.guestdata, { time: '2020-02-29 23:00:00', linkmasterunkid: 'F-7101' });
+    await post(order);
+    expect((await foliosOf(order))[0].guestdata.time).not.toContain('2020');
+    expect(await requestsTo('frontservice/updateRoomGuestStatus')).toEqual([
+      { property: order.guestdata.linkpaymentmasterid, linkmasterunkid: 'F-7101', status: 'DIRTY' },
+    ]);
+  });
+
   it('charges what the way of paying costs, once the user has agreed to it', async () => {
     const types = till.storage.read('APP_paymenttype')!;
     const { extrachargeunkid } = Object.values(types).find((type) => Number(type.extrachargeunkid))!;

@@ -3,6 +3,7 @@ import { accepted, isUnanswered, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { DatabaseService } from '../../../core/database/database.service.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
+import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import type { PaymentTypeRecord } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
@@ -17,6 +18,7 @@ import { Settlement } from '../../engine/settlement/settlement.ts';
 import { isExternalPosting, isOwnPosting } from '../../engine/settlement/tenders.ts';
 import { storedMaster } from '../../stored-master.ts';
 import { Failures } from '../../../ui/failures.ts';
+import { bringToDay } from '../day-close.rules.ts';
 import { FollowUps } from '../follow-ups.ts';
 import { checkTotal, orderParams, paymentFactory } from '../order-arithmetic.ts';
 import { OutsideBooks } from '../outside-books.ts';
@@ -68,6 +70,8 @@ export class RoomPosting {
     room.room = header.room_no || room.room;
     const payment = await this.paymentOf(tender, order, room);
     order.paymentdata.push(payment);
+    for (const { guestdata } of [order, unposted])
+      bringToDay(guestdata, DateTimeUtil.getWorkingDateTimeString());
     if (header.isNewOrder && !header.sendForSync) {
       const manageordno = Common.manageCentralizeOrder();
       const numbered = { manageordno, display_order_no: orderParams.getNextKotNumber(), sendForSync: true };
@@ -176,7 +180,11 @@ export class RoomPosting {
       this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(reply.requestid), info.join(', '));
     }
     this.followUps.updateMenuItemStock(reply.stockitem, order);
+    this.followUps.sendToBarController(order);
+    this.followUps.tellGuestOfPayment(order);
     this.followUps.announceTables([order]);
     this.followUps.updateSequenceNo();
+    if (Number(header.type) === OrderTypeCode.RoomService)
+      await this.hotelRequests.markDirty(header).catch(this.failures.log);
   }
 }

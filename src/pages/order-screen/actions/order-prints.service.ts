@@ -68,12 +68,16 @@ export class OrderPrints {
     if (!hasChanged(entry)) return;
     const posted = entry.modified;
     this.tellChanged(posted);
-    if (differs(posted.orderdata, entry.original.orderdata)) printTickets(this.orderPrinter, posted, posted);
-    const { foliounkid } = posted.guestdata;
-    const receipt =
+    const { foliounkid, display_order_no } = posted.guestdata;
+    const stored =
       foliounkid && this.internetService.online
-        ? await this.orderOp.getOrderOnlineData(foliounkid).catch(this.failures.log)
+        ? this.orderOp.getOrderOnlineData(foliounkid).catch(this.failures.log)
         : posted;
+    // The kitchen waits only for a number that the back office has given.
+    const numbered = display_order_no ? posted : ((await stored) ?? posted);
+    if (differs(posted.orderdata, entry.original.orderdata))
+      printTickets(this.orderPrinter, posted, numbered);
+    const receipt = await stored;
     if (receipt) this.orderPrinter.printingWrapper('settleOrder', receipt, withPrint);
   }
 

@@ -5,7 +5,7 @@ import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { cutOffNote } from '../../../core/sync/push-notes.ts';
 import { orderParams } from '../../../order/roads/order-arithmetic.ts';
-import { dayOf } from '../../../order/roads/day-close.rules.ts';
+import { bringToDay } from '../../../order/roads/day-close.rules.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { hasChanged, isNew } from '../open-orders/open-orders.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
@@ -30,9 +30,7 @@ export class SaveStamp {
       header.modifiedby = this.common.getUserID() ?? '';
       if (!isNew(entry.modified) && !header.updated) header.updated = ONLY_PARTS_CHANGED;
     }
-    // An order that was refused because its day is closed would otherwise be refused for ever.
-    const now = DateTimeUtil.getWorkingDateTimeString();
-    if (isNew(entry.modified) && header.sendForSync && dayOf(header.time) !== dayOf(now)) header.time = now;
+    bringToDay(header, DateTimeUtil.getWorkingDateTimeString());
     if (isNew(entry.modified) && !header.sendForSync) {
       const first = orderParams.getTimingAndNumberForNewOrder();
       Object.assign(header, first, { guestunkid: await this.freeKey(first.guestunkid), sendForSync: true });
