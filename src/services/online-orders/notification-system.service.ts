@@ -9,6 +9,7 @@ import { Privilege } from '../../core/privileges.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
 import type { GuestChannel } from '../../order/ports.ts';
+import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { type PushMessage, PushRegistration } from '../../platform/push-registration.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -78,6 +79,12 @@ export class NotificationSystemService implements GuestChannel {
     // An outage of the whole network easily outlasts the three retries.
     const revive = () => [this.hub, this.relay].forEach((socket) => socket.revive());
     this.eventListener.subscribe('app:InternetStatus', ({ data }) => data === 'online' && revive(), life);
+    // What a phone is sent while it lies in a pocket reaches the application only if it is tapped.
+    const catchUp = () =>
+      this.push.available && this.hearsHub && this.eventListener.publish('morvel:connected', true);
+    const running = new AbortController();
+    life.onDestroy(() => running.abort());
+    inject(AppLifecycle).onResume(catchUp, running.signal);
   }
 
   /** Whether marketplaces' orders are this user's business. */
@@ -157,6 +164,8 @@ export class NotificationSystemService implements GuestChannel {
     }
     const id = await this.push.requestId();
     if (id) await this.deviceService.registerDeviceForPushNotification(id);
+    // Nobody may have allowed notifications, and somebody may have signed out meanwhile.
+    else if (this.hearsHub) this.hub.start();
   }
 
   private fromPush({ foreground, data: { is_morvel, notification_type, payload } }: PushMessage): void {

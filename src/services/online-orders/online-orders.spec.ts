@@ -5,6 +5,7 @@ import { GuestNotificationService } from '../../order/api/guest-notification.ser
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { VoidKind } from '../../order/engine/order-record.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
+import { PushRegistration } from '../../platform/push-registration.ts';
 import { PrintService } from '../../print/print.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { button } from '../../testing/dialog-gestures.ts';
@@ -13,8 +14,8 @@ import { closeTill, fault, requestsTo, type StoredFolio, Till } from '../../test
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ContactlessOrderService } from './contactless-order.service.ts';
 import type { HubOrder } from './hub-order.ts';
-import { NotificationSystemService } from './notification-system.service.ts';
 import { NoticeSocket } from './notice-socket.ts';
+import { NotificationSystemService } from './notification-system.service.ts';
 import { OnlineOrderHubService } from './online-order-hub.service.ts';
 import type { ChannelNotice, QueueEntry } from './online-topics.ts';
 import { pendingOrders } from './pending-orders.ts';
@@ -193,6 +194,27 @@ it("keeps the tables' waiting orders for a page that is opened again without a l
   expect(await openPage()).toEqual(before.filter((id) => id !== String(entry.queueunkid)));
   TestBed.inject(EventBus).publish('user:loggedin');
   expect(await openPage()).toEqual([]);
+});
+
+it('has a phone catch up when it comes out of a pocket, and listen by itself without the right to notices', async () => {
+  await demo('reset', {});
+  await signIn('manager', { outlet: 'Garden Bar' });
+  const push = TestBed.inject(PushRegistration);
+  vi.spyOn(push, 'available', 'get').mockReturnValue(true);
+  vi.spyOn(push, 'listen').mockResolvedValue();
+  vi.spyOn(push, 'requestId').mockResolvedValue(undefined);
+  const begun = vi.spyOn(NoticeSocket.prototype, 'start').mockReturnValue();
+  TestBed.inject(NotificationSystemService).initNotificationSystem();
+  await expect.poll(() => begun).toHaveBeenCalled();
+
+  const asked = vi.fn();
+  TestBed.inject(EventBus).subscribe('morvel:connected', asked);
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
+  comeBack();
+  expect(asked.mock.calls).toEqual([[true]]);
+  TestBed.inject(StorageService).empty('logout');
+  comeBack();
+  expect(asked).toHaveBeenCalledTimes(1);
 });
 
 it('links the messages that are not about an order record, and sends none without a text', async () => {
