@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
-import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
+import {
+  type OrderItemLine,
+  type OrderRecord,
+  type PaymentLine,
+  VoidKind,
+} from '../../order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../order/engine/order-totals.ts';
 import { orderOf, testMaster } from '../../order/engine/testing/master.fixture.ts';
 import { deviceName, noteClaim, readEntry, withAddedLines } from './contactless.rules.ts';
@@ -53,6 +58,19 @@ it('shows only the added lines of an addition, and of a voided order what went w
     details: { isvoid: 'rejected', source: 'app' },
     items: [{ quantity: 0.5, gross_amount: 5 }],
   });
+});
+
+it.each<[string, number, Partial<PaymentLine>, object[], string]>([
+  ['an order', 30, {}, [{ amount: 30 }], 'PAID'],
+  ['an order before its addition', 20, {}, [{ amount: 20 }], 'PENDING'],
+  ['nothing, since the card was declined', 30, { void: VoidKind.failOnlinePayment }, [], 'PENDING'],
+])('shows who has paid for %s', (_, amount, fields, payments, payment_status) => {
+  const order = saved(1, [soup(2)], [soup(1)]);
+  order.paymentdata = [{ amount, baldue: 0, void: 0, ...fields } as PaymentLine];
+  const form = hubFormOf(order, { totalsOf });
+  expect(form).toMatchObject({ payments, order: { details: { payment_status } } });
+  const voided = hubFormOf(order, { totalsOf, voided: true });
+  expect(voided.payments).toHaveLength(payments.length);
 });
 
 it.each([

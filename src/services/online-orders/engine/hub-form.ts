@@ -34,13 +34,24 @@ export function shownPart<Order extends OrderRecord>(order: Order): Order {
   return copy;
 }
 
+function wholeOrder(record: OrderRecord): OrderRecord {
+  const copy = structuredClone(record);
+  if (copy.guestdata.foliounkid && copy.neworderdata) copy.orderdata.push(...copy.neworderdata);
+  return copy;
+}
+
 /** An order record in the hub's form. */
 export function hubFormOf(record: OrderRecord, facts: FormFacts): HubOrder {
   const { voided = false } = facts;
   const order = shownPart(record);
   const totals = facts.totalsOf(order);
-  const { guestdata: header, paymentdata } = order;
+  const header = order.guestdata;
   const counts = voided ? wentWithOrder : isLive;
+  // A card that was declined, or that nobody has confirmed yet, is no payment.
+  const payments = record.paymentdata.filter(
+    (line) => counts(line) && line.void !== VoidKind.failOnlinePayment,
+  );
+  const due = voided ? payments.at(-1)?.baldue : facts.totalsOf(wholeOrder(record)).baldue;
   const time = momentOf(header.time);
   const details = {
     charges: [],
@@ -53,7 +64,7 @@ export function hubFormOf(record: OrderRecord, facts: FormFacts): HubOrder {
     next_states: [],
     order_remarks: header.remarks,
     ordered_time: time,
-    payment_status: paymentdata.length && !num(paymentdata.at(-1)?.baldue) ? 'PAID' : 'PENDING',
+    payment_status: payments.length && round4(num(due)) <= 0 ? 'PAID' : 'PENDING',
     platform_ref_id: '',
     ref_id: header.guestunkid,
     source: voided ? 'app' : 'contactless',
@@ -72,9 +83,10 @@ export function hubFormOf(record: OrderRecord, facts: FormFacts): HubOrder {
   return {
     customer: customerOf(header, facts.paymentMethod ?? ''),
     order: { details, items: order.orderdata.filter(counts).map((line) => itemOf(line, voided)) },
-    payments: paymentdata
-      .filter(counts)
-      .map(({ amount, paymenttype }) => ({ amount, description: String(paymenttype ?? '').toUpperCase() })),
+    payments: payments.map(({ amount, paymenttype }) => ({
+      amount,
+      description: String(paymenttype ?? '').toUpperCase(),
+    })),
     store: { ref_id: header.outletunkid, store_name: facts.storeName ?? '' },
   };
 }
