@@ -23,6 +23,8 @@ export interface LinesOptions<Line> {
   itemOf(line: Line): Id;
   /** The back office's ids of a stored line, its own first. A line picked in its place takes them over. */
   keys: (keyof Line)[];
+  /** Parts with ids of their own, which go over as well: the back office would keep a second discount beside the first. */
+  parts?: (keyof Line)[];
   /** What the picker has; those on live lines are left out. */
   offered(): ChoiceRow[];
   /** New lines for what was picked, in that order, not computed yet. */
@@ -139,7 +141,10 @@ export class DocumentLines<Line extends DocumentLine> {
 
   /** Puts a line that was just built in the place of `old`, or at the end. */
   put(line: Line, old?: Line): void {
-    if (old && this.isStored(old)) for (const key of this.options.keys) line[key] = old[key];
+    if (old && this.isStored(old)) {
+      for (const key of this.options.keys) line[key] = old[key];
+      for (const part of this.options.parts ?? []) line[part] = Object.assign({}, old[part], line[part]);
+    }
     const list = this.options.lines();
     list[old ? list.indexOf(old) : list.length] = line;
     line.isNew = true;

@@ -82,6 +82,7 @@ export class PricedEditor {
     this.options = options;
     const shared = {
       keys: options.keys,
+      parts: ['discount', 'adjustment'] satisfies (keyof Line)[],
       removedMark: -1,
       catalog: () => this.catalog,
       itemOf: (line: Line) => line.linkmappingunkid,
