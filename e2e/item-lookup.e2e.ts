@@ -86,9 +86,13 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   await expect(button(item(page, BREAD), '2.50')).toBeVisible();
 
   await importStock(page, [
-    ['ItemName', 'Stock'],
-    [BREAD, 41],
+    ['ItemName', 'Stock', 'Counted'],
+    [BREAD, 3, 41],
   ]);
+  await dialog(page).getByRole('button', { name: 'Stock' }).click();
+  await page.getByRole('option', { name: 'Counted' }).click();
+  await answer(page, 'Next');
+  await idle(page);
   await expect(dialog(page).locator('td:not(.wrong)')).toHaveText([BREAD, '41']);
   await answer(page, 'Finish');
   await dismissAlert(page, 'The stock has been updated.');

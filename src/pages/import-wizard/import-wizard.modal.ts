@@ -95,9 +95,13 @@ export class ImportWizardModal extends Dialog<ImportResult> {
     return (this.invalidData && this.refused) || this.mapFieldsArr.data;
   }
 
-  /** From the start, when the columns bear the fields' names. */
   private get isMapped(): boolean {
     return this.mapFieldArrSelection.every(({ value }) => value);
+  }
+
+  /** A further column may hold the figures that are meant. */
+  private get hasChoice(): boolean {
+    return this.excelSheetTempHeader.some((column) => !this.excelSheetHeader.includes(column));
   }
 
   /** Undefined for a valid cell, and while validation runs. */
@@ -130,7 +134,7 @@ export class ImportWizardModal extends Dialog<ImportResult> {
 
   protected next(): void {
     if (this.step === 1) this.warn('common.lbl16');
-    else if (this.step === 2 && !this.isMapped) this.step = 3;
+    else if (this.step === 2 && (this.hasChoice || !this.isMapped)) this.step = 3;
     else if (this.step < 4) void this.validate();
     else if (!this.mapFieldsArr.is_validdata) this.warn('import.lbl_makeproperdata');
     else if (this.refused) this.close(this.mapFieldsArr);
