@@ -159,6 +159,9 @@ test('a manager switches a portal, follows a complaint, voids an order and looks
   await answer(page, 'OK');
   await expect(zomato).not.toBeChecked();
   await expect(dialog(page)).toContainText('<b>Oven</b> is down');
+  await button(page, 'Swiggy Complaints').click();
+  await expect(portals.locator('.dot')).toHaveCount(1);
+  await page.evaluate("complaintLinks.Swiggy = 'https://partners.example/complaints'");
   const refusal = { kind: 'reply', times: 1, reply: { status: 'error', message: 'Not now.' } };
   await office.demo('faults', { path: 'usernotification/delete', ...refusal });
   await button(page, 'Swiggy Complaints').click();

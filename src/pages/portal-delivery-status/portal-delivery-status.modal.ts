@@ -75,8 +75,10 @@ export class PortalDeliveryStatusModal extends Dialog<never> {
   }
 
   protected async openComplaints({ food_portal }: PortalSwitch, type: number): Promise<void> {
-    this.links.open(settings.complaintLinks?.[food_portal]);
-    if (this.isWaiting(type)) await this.deleteComplaint(type);
+    const page = settings.complaintLinks?.[food_portal];
+    this.links.open(page);
+    // Nobody has read it where there is no page.
+    if (page && this.isWaiting(type)) await this.deleteComplaint(type);
   }
 
   private async deleteComplaint(notification_type: number): Promise<void> {
