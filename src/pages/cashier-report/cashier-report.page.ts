@@ -110,6 +110,10 @@ export class CashierReportPage implements OnInit {
       this.zqAlert.showNotification('Please fill up all the highlighted field.');
       return false;
     }
+    if (this.reportForm.isInverted) {
+      this.failures.tell(text('front_common.lbl_alert'), text('report.lbl_daterangvalidation_msg'));
+      return false;
+    }
     const noPrinter = [
       text('front_common.lbl_alert'),
       text('front_common.lbl_configdeviceforprint'),
