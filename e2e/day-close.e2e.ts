@@ -213,6 +213,9 @@ test.describe('in a browser', () => {
     // The waiter has only shut the page, and comes back to it after the close.
     await other.goto('about:blank');
     await button(page, 'Refresh').click();
+    await expect(page.locator('bulkdayclose h2')).toHaveText(/^0 /);
+    expect(await workingDates(office)).toEqual([day(-2), day(-2)]);
+    await button(page, 'Finish').click();
     await onLoginPage(page);
     expect(await workingDates(office)).toEqual([day(0), day(0)]);
     await other.goto('/');

@@ -46,7 +46,7 @@ export class BulkDayClosePage implements OnInit {
 
   /** Nobody else may still be signed in. */
   protected readonly restricted = new Common().getCompanysetting().restrictDayClose === 'YES';
-  protected outlets: (OutletSignedInUsers & { name?: string; show: boolean })[] = [];
+  protected outlets?: (OutletSignedInUsers & { name?: string; show: boolean })[];
   /** The last query had no answer, so that nobody knows who is signed in. */
   protected failed = false;
 
@@ -56,26 +56,27 @@ export class BulkDayClosePage implements OnInit {
 
   ngOnInit(): void {
     for (const id of this.ids) this.socketService.notifyForDayclose(id);
-    void this.loadLoginUsers();
+    // Whoever comes here has asked for the close already.
+    void this.loadLoginUsers().then((areGone) => areGone && this.finishHandler());
   }
 
-  /** With everybody gone, the close follows by itself. */
-  protected async loadLoginUsers(): Promise<void> {
+  /** Gives whether everybody else has gone. */
+  protected async loadLoginUsers(): Promise<boolean> {
     const found = await this.failures.attempt(() => this.daycloseservice.getLoggedinUsers(this.ids));
     const nameOf = (id: Id) =>
       this.outletData.find(({ outletunkid }) => sameId(outletunkid, id))?.outlet_name;
     this.failed = !found;
-    this.outlets = (found ?? []).map((outlet) => ({
+    this.outlets = found?.map((outlet) => ({
       ...outlet,
       name: nameOf(outlet.outletunkid),
       show: true,
     }));
-    if (found && !found.length) await this.finishHandler();
+    return found?.length === 0;
   }
 
   protected async finishHandler(): Promise<void> {
-    if (this.restricted && this.failed) return this.loadLoginUsers();
-    if (this.restricted && this.outlets.length)
+    if (this.restricted && this.failed && !(await this.loadLoginUsers())) return;
+    if (this.restricted && this.outlets?.length)
       return this.failures.tell(text('order.lbl_cannotcontinue'), text('front_common.lbl_users_loggedin'));
     const readAgain = () => this.nav.setRoot('DayClosePage');
     if (!(await this.unsentWork.mayCloseDay(this.ids, readAgain))) return;
