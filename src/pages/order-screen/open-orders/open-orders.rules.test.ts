@@ -29,9 +29,9 @@ it.each([
   expect(entryAfter([...entries], left)).toBe(next);
 });
 
-const UNSENT = { guestunkid: '7', isNewOrder: 1 };
-const SENT = { ...UNSENT, sendForSync: true };
-const SAVED = { guestunkid: '7', isNewOrder: 0, foliounkid: 'a' };
+const UNSENT: Partial<OrderHeader> = { guestunkid: '7', isNewOrder: 1 };
+const SENT: Partial<OrderHeader> = { ...UNSENT, sendForSync: true };
+const SAVED: Partial<OrderHeader> = { guestunkid: '7', isNewOrder: 0, foliounkid: 'a' };
 it.each<[string, Partial<OrderHeader>, OrderMark, boolean]>([
   ['an unsent order', UNSENT, { guestunkid: '7', isNew: true }, true],
   ["another one that has the unsent one's key", UNSENT, { guestunkid: 7, foliounkid: 'b' }, false],
