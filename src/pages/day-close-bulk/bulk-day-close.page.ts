@@ -57,7 +57,7 @@ export class BulkDayClosePage implements OnInit {
   ngOnInit(): void {
     for (const id of this.ids) this.socketService.notifyForDayclose(id);
     // Whoever comes here has asked for the close already.
-    void this.loadLoginUsers().then((areGone) => areGone && this.finishHandler());
+    void this.loadLoginUsers().then((areGone) => (areGone ? this.finishHandler() : undefined));
   }
 
   /** Gives whether everybody else has gone. */
