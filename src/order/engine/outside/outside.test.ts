@@ -5,6 +5,7 @@ import { isUnstored } from '../payment-facts.ts';
 import { awaitsCharge, noteTrail } from '../settlement/account-trail.ts';
 import { effectsOf } from '../settlement/tenders.ts';
 import { orderOf } from '../testing/master.fixture.ts';
+import { Random, UNTIMED } from '../testing/random-order.fixture.ts';
 import { chargesToMake, chargesToTakeBack, type HotelMemory, voidsOf } from './hotel.ts';
 import {
   isPaid,
@@ -19,16 +20,8 @@ import {
 
 const PRINTER: TaxRoads = { printer: true, portal: false, keepsAnswers: true };
 
-/** Numbers between 0 and 1, the same for a seed. */
-function dice(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
+/** Each is corrected many times, and takes as long as fifty that are only reckoned. */
+const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 10_000) / 50;
 
 /** What a terminal remembers. */
 class Terminal implements HotelMemory {
@@ -145,24 +138,23 @@ function paymentOf(hash_code: number, amount: number, tender: Tender): PaymentLi
 }
 
 /** What may be done to an order before it is saved. Each changes it, or finds nothing to do. */
-const CORRECTIONS: Record<string, (order: OrderRecord, world: World, draw: () => number) => void> = {
-  addDish: ({ extrachargedata }, world, draw) =>
-    extrachargedata.push(dishOf(world.code(), Math.ceil(draw() * 40))),
+const CORRECTIONS: Record<string, (order: OrderRecord, world: World, random: Random) => void> = {
+  addDish: ({ extrachargedata }, world, random) =>
+    extrachargedata.push(dishOf(world.code(), random.int(1, 40))),
   takeOffDish({ extrachargedata, paymentdata }) {
     const dish = extrachargedata.find(isLive);
     if (dish && !paymentdata.some(isLive)) dish.void = VoidKind.voidItem;
   },
-  voidPayment({ paymentdata }, _, draw) {
+  voidPayment({ paymentdata }, _, random) {
     const live = paymentdata.filter(isLive);
-    const payment = live[Math.floor(draw() * live.length)];
-    if (payment) Object.assign(payment, { void: VoidKind.voidItem, currentvoidpayment: true });
+    if (live.length) Object.assign(random.of(live), { void: VoidKind.voidItem, currentvoidpayment: true });
   },
-  pay(order, world, draw) {
+  pay(order, world, random) {
     const due = findOrderTotal(structuredClone(order)).baldue;
     if (due <= 0) return;
     const isWhole = !order.paymentdata.some(isLive);
-    const tender = (['Cash', 'Account', isWhole ? 'Room' : 'Cash'] as const)[Math.floor(draw() * 3)];
-    const amount = draw() < 0.3 && tender !== 'Room' && due > 1 ? Math.floor(due / 2) : due;
+    const tender = random.of(['Cash', 'Account', isWhole ? 'Room' : 'Cash'] as const);
+    const amount = random.oneIn(3) && tender !== 'Room' && due > 1 ? Math.floor(due / 2) : due;
     order.paymentdata.push(paymentOf(world.code(), amount, tender));
   },
 };
@@ -176,31 +168,34 @@ function expectInAgreement({ stored, sales, charges }: World): void {
 }
 
 it.each([
-  ['one terminal', 1, 0],
-  ['one terminal whose words are often lost', 1, 0.3],
-  ['two terminals', 2, 0],
-])('hotel and tax office hold what the order says, however it is corrected at %s', (_, count, lost) => {
-  const runs = Number(process.env['RANDOM_ORDERS'] ?? 2000);
-  for (let seed = 1; seed <= runs; seed++) {
-    const draw = dice(seed);
-    const world = new World();
-    const terminals = Array.from({ length: count }, () => new Terminal());
-    const steps: string[] = [];
-    try {
-      for (let step = 0; step <= LAST; step++) {
-        const order = structuredClone(world.stored);
-        const names = Object.keys(CORRECTIONS).filter(() => step < LAST && draw() < 0.5);
-        for (const name of names) CORRECTIONS[name](order, world, draw);
-        if (step === LAST) order.guestdata.isvoid = 1;
-        const terminal = terminals[Math.floor(draw() * count)];
-        steps.push(`${names.join('+')} at ${terminals.indexOf(terminal)}`);
-        world.save(order, terminal, () => draw() >= lost);
-        if (lost && draw() < 0.5) continue;
-        if (lost) world.catchUp(terminal);
-        expectInAgreement(world);
+  ['one terminal', 1, false],
+  ['one terminal whose words are often lost', 1, true],
+  ['two terminals', 2, false],
+])(
+  'hotel and tax office hold what the order says, however it is corrected at %s',
+  UNTIMED,
+  (_, count, losesWords) => {
+    for (let seed = 1; seed <= ORDERS; seed++) {
+      const random = new Random(seed);
+      const world = new World();
+      const terminals = Array.from({ length: count }, () => new Terminal());
+      const steps: string[] = [];
+      try {
+        for (let step = 0; step <= LAST; step++) {
+          const order = structuredClone(world.stored);
+          const names = Object.keys(CORRECTIONS).filter(() => step < LAST && random.oneIn(2));
+          for (const name of names) CORRECTIONS[name](order, world, random);
+          if (step === LAST) order.guestdata.isvoid = 1;
+          const terminal = random.of(terminals);
+          steps.push(`${names.join('+')} at ${terminals.indexOf(terminal)}`);
+          world.save(order, terminal, () => !losesWords || !random.oneIn(3));
+          if (losesWords && random.oneIn(2)) continue;
+          if (losesWords) world.catchUp(terminal);
+          expectInAgreement(world);
+        }
+      } catch (fault) {
+        throw new Error(`Seed ${seed}: ${steps.join(', ')}`, { cause: fault });
       }
-    } catch (fault) {
-      throw new Error(`Seed ${seed}: ${steps.join(', ')}`, { cause: fault });
     }
-  }
-});
+  },
+);
