@@ -4,8 +4,19 @@ import type { Book } from './books.ts';
 
 const NUMBER = /^Receipt (\d+)$/m;
 const COPY = /^COPY$/m;
+/** The total, and what it was paid with. */
+const PAYMENT = /^Total [^]*?(?=^Thank you)/m;
+const AMOUNTS = /^(?!Tendered|Change).* ([\d.]+)$/gm;
 
-/** A guest can't hand in a copy: what comes out first for a receipt's number is none. */
+/** What a print is about, if it is the receipt of a bill that is paid. */
+function billOf(text: string): string | undefined {
+  const payment = PAYMENT.exec(text)?.[0] ?? '';
+  const [total, ...paid] = Array.from(payment.matchAll(AMOUNTS), ([, amount]) => Number(amount));
+  const isPaid = paid.reduce((sum, amount) => sum + amount, 0) > total - 0.01;
+  return NUMBER.test(text) && isPaid ? `${NUMBER.exec(text)![0]} ${payment}` : undefined;
+}
+
+/** A guest can't hand in a copy: what comes out first for a bill and its payments is none. */
 export class Receipts implements Book {
   private readonly prints = new Map<number, Printed>();
 
@@ -14,9 +25,20 @@ export class Receipts implements Book {
   }
 
   compare(): string[] {
-    const receipts = [...this.prints.values()].filter(({ text }) => NUMBER.test(text));
-    return [...Map.groupBy(receipts, ({ text }) => NUMBER.exec(text)![1])].flatMap(([number, [first]]) =>
-      COPY.test(first.text) ? [`The first print of receipt ${number} is a copy.`] : [],
+    const bills = Map.groupBy(this.prints.values(), ({ text }) => billOf(text));
+    bills.delete(undefined);
+    return [...bills].flatMap(([bill, [first]]) =>
+      COPY.test(first.text) ? [`The first print of "${bill}" is a copy.`] : [],
     );
+  }
+
+  /** For a day on which each receipt was printed once: what is wrong with their numbers. */
+  gaps(count: number): string[] {
+    const numbers = [...this.prints.values()].flatMap(({ text }) => Number(NUMBER.exec(text)?.[1]) || []);
+    const first = Math.min(...numbers);
+    return Array.from({ length: count }, (_, index) => first + index).flatMap((number) => {
+      const times = numbers.filter((one) => one === number).length;
+      return times === 1 ? [] : [`Receipt ${number} was printed ${times} times.`];
+    });
   }
 }

@@ -5,6 +5,7 @@ import { parseArgs } from 'node:util';
 import { BackOffice } from '../e2e/back-office.ts';
 import { helpText } from '../scripts/help.js';
 import { LONG_MENU } from './menu.ts';
+import { rush } from './rush.ts';
 import { Soak } from './soak.ts';
 
 const options = {
@@ -21,6 +22,11 @@ const options = {
     value: 'N',
     about: 'plays an evening again; else a new one',
   },
+  sales: {
+    type: 'string',
+    value: 'N',
+    about: 'instead, three tills sell so often by "Quick pay", as fast as they can',
+  },
   help: { type: 'boolean', about: 'lists these options, and ends' },
 } as const;
 const { values } = parseArgs({ options });
@@ -28,22 +34,25 @@ if (values.help) {
   console.log(helpText('npm run soak -- [options]', options));
   process.exit();
 }
-const [kills, terminals] = [Number(values.kills), Number(values.terminals)];
-if (![kills, terminals].every((count) => Number.isInteger(count) && count > 0)) {
-  console.error('--kills and --terminals take a whole number above 0.');
+const [kills, terminals, sales] = [values.kills, values.terminals, values.sales ?? 1].map(Number);
+if (![kills, terminals, sales].every((count) => Number.isInteger(count) && count > 0)) {
+  console.error('--kills, --terminals and --sales take a whole number above 0.');
   process.exit(2);
 }
 
 if (!process.env['APP_DIR']) execFileSync(process.execPath, ['scripts/build.js'], { stdio: 'inherit' });
-const replay = `npm run soak -- --seed ${values.seed} --kills ${kills} --terminals ${terminals}`;
-console.log(`Seed ${values.seed}. To play it again: ${replay}`);
+const replay = values.sales
+  ? `npm run soak -- --sales ${sales}`
+  : `npm run soak -- --seed ${values.seed} --kills ${kills} --terminals ${terminals}`;
+console.log(`To play it again: ${replay}`);
 
 const started = Date.now();
 const office = new BackOffice(LONG_MENU);
 const soak = new Soak(office, values.seed, terminals);
 await office.start();
 try {
-  await soak.run(kills, (done) => console.log(`All agrees after ${done} of ${kills}.`));
+  if (values.sales) await rush(office, sales);
+  else await soak.run(kills, (done) => console.log(`All agrees after ${done} of ${kills}.`));
 } catch (error) {
   console.error((error as Error).message);
   process.exitCode = 1;
@@ -51,6 +60,4 @@ try {
   await office.stop();
 }
 console.table({ seconds: Math.round((Date.now() - started) / 1000), ...soak.counts });
-console.log(
-  process.exitCode ? `FAILED. ${replay}` : 'Nothing lost, doubled or half-written; it always started.',
-);
+console.log(process.exitCode ? `FAILED. ${replay}` : 'Nothing lost, doubled or half-written.');
