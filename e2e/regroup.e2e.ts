@@ -208,6 +208,56 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   );
 });
 
+test('of a bill with a discount, only dishes move that leave it worth something, and a percentage goes along', async ({
+  page,
+  office,
+}) => {
+  const voucher = { isremarkable: '0', value: '15' };
+  await office.demo('table/discount', { where: { discount_name: 'Voucher 5 off' }, set: voucher });
+  await openFloor(page, office, 'manager');
+  const moveRibs = async (from: string, to: string) => {
+    await actOn(page, from, 'Transfer');
+    await pick(page, 'Transfer items');
+    await button(row(page, 'left', RIBS), 'Move right').tap();
+    const total = await pane(page, 'right').locator('.total.grand span').innerText();
+    await editorButton(page, 'Continue').tap();
+    await page.getByRole('option', { name: to, exact: true }).tap();
+    await pick(page, 'New Order');
+    return Number(total);
+  };
+  for (const [name, discount] of [
+    ['5', 'Voucher 5 off'],
+    ['6', 'Regular guest 10%'],
+  ]) {
+    await takeOrder(page, name, [
+      [1, 'Starters', BREAD],
+      [1, 'Mains', RIBS],
+    ]);
+    await actOn(page, name, 'Recall');
+    await press(page, 'Discount');
+    await pick(page, discount);
+    await dialogsClosed(page);
+    await press(page, 'Save');
+    await onFloor(page);
+  }
+
+  await moveRibs('5', '8');
+  await dismissAlert(page, 'The discount is more than the total');
+  await editorButton(page, 'Cancel').tap();
+  await confirm(page, 'Yes');
+  expect([await dishesOn(office, '5'), await dishesOn(office, '8')]).toEqual([[`1 ${BREAD}, 1 ${RIBS}`], []]);
+  await button(panel(page), 'Close').tap();
+
+  const total = await moveRibs('6', '8');
+  await expect(table(page, '8')).toContainText('1 Running');
+  expect(await ordersOn(office, '8')).toMatchObject([
+    { sums: { finalTotal: total }, discountdata: [{ discount_name: 'Regular guest 10%', value: 10 }] },
+  ]);
+  await actOn(page, '6', 'Reprint KOT');
+  await expect(dialog(page).getByRole('checkbox', { name: BREAD })).toBeVisible();
+  await expect(dialog(page).getByRole('checkbox', { name: RIBS })).toHaveCount(0);
+});
+
 test('the kitchen hears once of what has moved, though no answer comes or the page reloads', async ({
   page,
   office,
