@@ -37,7 +37,7 @@ describe('the day-close gate', () => {
 
     till.setOnline(false);
     await expect(till.orderOp.initNewOrder(OrderTypeCode.DineIn)).rejects.toBe(false);
-    await dialogWith("You don't have enough permission");
+    await dialogWith('only with an internet connection');
   });
 
   it('reminds who needs no manager once, at his first new order after hours', async () => {

@@ -63,6 +63,8 @@ export class AutoSyncService {
     };
     this.eventListener.subscribe('app:databaseOperation', sendSoon);
     this.eventListener.subscribe('app:callFromSyncService', sendSoon);
+    // Whoever starts a run, such as a logout, fetches what has changed by then.
+    this.syncService.onSyncingStatus().subscribe((syncing) => syncing && this.stopFetching());
     this.eventListener.subscribe('socket:connected', () => this.fetchSoon());
     this.eventListener.subscribe('socket:ordersChanged', () => this.fetchSoon());
     const tell = (caption: TextKey) => (orders: string[]) =>
@@ -110,10 +112,15 @@ export class AutoSyncService {
     this.syncService.startSyncProcess('autoSync');
   }
 
+  private stopFetching(): void {
+    clearTimeout(this.fetch);
+    this.fetch = undefined;
+  }
+
   /** A run that is going on may have asked for the list before the change. */
   private fetchSoon(): void {
     this.fetch ??= window.setTimeout(() => {
-      this.fetch = undefined;
+      this.stopFetching();
       if (!this.mayWork) return;
       if (this.syncService.getSyncingStatus()) this.fetchSoon();
       else this.syncService.startSyncProcess('autoSync');
