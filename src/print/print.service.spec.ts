@@ -261,7 +261,7 @@ it('prints the bill that the switches ask for, and a copy only with the right or
     'Check',
     'Receipt',
   ]);
-  expect(ask.mock.calls.flat()).toEqual(['ReprintGuestcheck', 'ReprintReceipt']);
+  expect(ask.mock.calls.map(([operation]) => operation)).toEqual(['ReprintGuestcheck', 'ReprintReceipt']);
   await expect
     .poll(printed)
     .toMatchObject(['Kitchen: Check 1', expect.stringMatching(/^Kitchen: Receipt 1/)]);
@@ -315,7 +315,7 @@ describe('what has not come out', () => {
     await print(paid);
     await expect.poll(printed).toEqual([isBill('Receipt 1'), isBill('Receipt 1')]);
     await print(paid);
-    expect(ask.mock.calls.flat()).toEqual(['ReprintReceipt']);
+    expect(ask.mock.calls.map(([operation]) => operation)).toEqual(['ReprintReceipt']);
     expect(await requestsTo('order/updatePrintCount')).toMatchObject([
       { countertype: 'GUESTCHECK', counter: 1 },
       { countertype: 'RECEIPT', counter: 1 },

@@ -70,6 +70,6 @@ it('takes payments and voids from their own rows, and marks the figures of a rep
   }
   const failed = { salessummry: zeroTotals(), categorysummary: [], failed: true };
   expect(await answered({ reply: { status: 'Success', report_data: { summary } } })).toEqual(failed);
-  expect(await answered({ reply: 'no session' })).toEqual(failed);
+  expect(await answered({ reply: 'no session' })).toEqual({ ...failed, reason: 'Session Expired' });
   await expect(answered({ kind: 'http', status: 500 })).rejects.toEqual(failed);
 });

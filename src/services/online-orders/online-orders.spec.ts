@@ -180,6 +180,7 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
 it("keeps the tables' waiting orders for a page that is opened again without a line", async () => {
   await Till.open();
   const entry = await guestOrders('Table 1');
+  await signIn('manager', { outlet: 'Kitchen' });
   const openPage = async () => {
     const read = TestBed.runInInjectionContext(() => pendingOrders('_getOrders'));
     return (await read()).map(({ queueunkid }) => String(queueunkid));
