@@ -85,8 +85,6 @@ export class ModifierModalComponent
   /** The first group that is still below its minimum. */
   protected short?: ModifierGroup;
   protected readonly isLive = isLive;
-  /** Its extras are charged by its weight, too, so their tiles don't say what one comes to. */
-  protected isSoldByWeight = false;
   protected readonly menuSide = inject(MenuSide);
 
   private readonly storage = inject(StorageService);
@@ -106,7 +104,6 @@ export class ModifierModalComponent
   ngOnInit(): void {
     const { productunkid, modifier } = this.parentItem;
     this.atOpening = structuredClone(modifier);
-    this.isSoldByWeight = isSoldByWeight(this.parentItem);
     const rules = this.storage.read('APP_productsmodifier')?.[productunkid] ?? {};
     const groups = Object.entries(rules).map(([id, rule]) =>
       toGroup(id, this.nameOfGroup(id), rule, !this.common.checkTiming(rule)),
@@ -126,6 +123,15 @@ export class ModifierModalComponent
       return min ? `${text('item.lbl_choose_least')} ${min}` : text('item.lbl_choose_any');
     if (!min) return `${text('item.lbl_choose_most')} ${max}`;
     return `${text('item.lbl_choose')} ${min} ${text('front_common.lbl_to')} ${max}`;
+  }
+
+  /**
+   * As the order shows it. The extras of a dish by weight are charged by its weight, too, so their own price doesn't say
+   * what one comes to. Nothing for those of other dishes.
+   */
+  protected weighedPriceOf({ price, quantity, totalmodprice }: ModifierLine): number {
+    if (!isSoldByWeight(this.parentItem)) return 0;
+    return this.common.shownetamount() ? price * quantity * this.parentItem.quantity : totalmodprice;
   }
 
   protected onModifierGroupChange(group: ModifierGroup): void {

@@ -124,6 +124,21 @@ describe('the modifier dialog', () => {
     expect(await choose('Cheese')).toEqual(['1 Light Onion', '1  Cheese']);
   });
 
+  it('says what an extra comes to that is charged by the weight of its dish', async () => {
+    const screen = await openScreen('waiter');
+    const rules = structuredClone(storage().read('APP_productsmodifier')!);
+    rules[screen.product('WEIGHT').productunkid] = rules[screen.product('301').productunkid];
+    storage().add('APP_productsmodifier', rules);
+    screen.dialogs.openItemWizard.mockResolvedValueOnce({ action: 'punched', data: { quantity: '0.3' } });
+    await screen.tap('WEIGHT');
+    const { guestdata } = screen.order;
+    const result = screen.dialogs.openModifiers({ parentItem: screen.lines[0], guestdata, add: false });
+    await press(await dialogWith('Salad bar'), 'Avocado', 'Onion');
+    await expect.poll(() => textsOf('.modifiers-chosen li')).toEqual(['1xAvocado0.60', '1xOnion']);
+    await answer('Salad bar', 'Save');
+    await result;
+  });
+
   it('charges nothing in a no-charge order, unless a rate plan prices the modifier', async () => {
     const screen = await openScreen('manager', OrderTypeCode.NoCharge);
     const terminal = structuredClone(storage().read('selectedTerminal')!);
