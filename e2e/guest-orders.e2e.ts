@@ -116,8 +116,7 @@ test('where no terminal confirms them, the first save sends the dishes to the ki
   await openFloor(page, office, 'manager');
   await play(office, 'guest', 'order', { place: 'Table 1', items: [{ name: 'Garlic prawns' }] });
   const addDish = async (dish: string) => {
-    await tapTable(page, '1');
-    await button(panel(page), 'Recall').tap();
+    await actOn(page, '1', 'Recall');
     await tapItem(page, dish);
     await press(page, 'Save');
     await onFloor(page);

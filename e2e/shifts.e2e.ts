@@ -386,7 +386,7 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   await expect(closing(page)).not.toContainText(balance);
   await answer(page, 'Close');
   await office.demo('faults', { path: END, kind: 'lose-reply' });
-  await endShift(page, '790');
+  await endShift(page, '800');
   expect((await lastShift(office)).closing?.variance).toBe(-5);
 });
 
