@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
+import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
@@ -8,6 +9,7 @@ import { PoleDisplayService } from '../../services/peripherals/pole-display.serv
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../testing/till.ts';
 import { WebCache } from '../../platform/web-cache.ts';
+import { NewOrderService } from '../../shell/landing/new-order.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { WindowGuard } from '../../shell/window-guard.service.ts';
 import { button, option, pause } from '../../testing/dialog-gestures.ts';
@@ -18,6 +20,21 @@ const SAVE = 'order/save';
 const LEAVE = 'Close without saving?';
 
 afterEach(closeTill);
+
+it('begins no order for a user who may not take any', async () => {
+  const counter = await Counter.signIn();
+  const saved = await counter.savedOrder();
+  const plus = page.getByRole('button', { name: 'New order' });
+  await counter.open(saved);
+  await expect.element(plus).toBeVisible();
+
+  counter.setPrivileges('75 95 151 152');
+  await counter.open(saved);
+  expect(plus.elements()).toEqual([]);
+  const begun = TestBed.inject(NewOrderService).create(OrderTypeCode.TakeAway);
+  await answer("You don't have permission to take new order.", 'OK');
+  expect(await begun).toBeUndefined();
+});
 
 describe('closing', () => {
   it('needs the right for a changed order, also when others are open, but not for an untouched one', async () => {
