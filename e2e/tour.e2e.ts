@@ -295,7 +295,7 @@ test.slow();
 const MONEY = {
   Settlement: ['settlement .keypad', 'tbody .deed'],
   SplitByQuantity: [
-    'division-pane .move',
+    '.left > division-pane',
     'tbody tr:nth-child(3) [role=checkbox]',
     'Split',
     '[role=alertdialog] ion-button:last-child',
