@@ -357,3 +357,39 @@ test.describe(() => {
     await signIn(page, 'waiter');
   });
 });
+
+/** The least that a desktop shell does: an installed build is no served one, and has to be updated by hand. */
+function playDesktopShell(): void {
+  const listeners = new Map<string, (reply: object) => void>();
+  const info = { username: 'Till', os: 'Linux', version: '1', mac: '02-00-00', appversion: '1.0.0' };
+  const desktopShell = {
+    send: (channel: string) => setTimeout(() => listeners.get(`${channel}-reply`)?.(info)),
+    on: (channel: string, listener: (reply: object) => void) => {
+      listeners.set(channel, listener);
+      return () => listeners.delete(channel);
+    },
+  };
+  Object.assign(globalThis, { desktopShell });
+}
+
+test('a forced update leaves nobody outside once it is withdrawn', async ({ page, office }) => {
+  const force = (version: string) =>
+    office.demo('table/company', { set: { update: { version, force: true } } });
+  const alerts = page.getByRole('alertdialog');
+  await page.addInitScript(playDesktopShell);
+  await force('99.0.0');
+  await signIn(page, 'waiter');
+  await expect(button(alerts, 'Update')).toBeVisible();
+  await page.reload();
+  await expect(button(alerts, 'Update')).toBeVisible();
+  await page.waitForTimeout(3000);
+  await expect(alerts).toHaveCount(1);
+
+  await leave(page);
+  await expect(button(alerts, 'Update')).toBeVisible();
+  await force('0.0.1');
+  await page.reload();
+  await expect(page.locator('page-login')).toBeVisible();
+  await expect(alerts).toHaveCount(0);
+  await signIn(page, 'waiter');
+});
