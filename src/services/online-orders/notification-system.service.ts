@@ -156,6 +156,7 @@ export class NotificationSystemService implements GuestChannel {
 
   private async initPush(): Promise<void> {
     await this.push.listen(PUSH_CHANNEL, (message) => this.fromPush(message));
+    this.eventListener.publish('morvel:connected', false);
     while (!this.internetService.isInternetConnected()) {
       if (this.storage.read('appSetting')?.push_reg_id) return;
       if (!(await unlessDismissed(this.zqAlert.askConfirmation(REGISTER_QUESTION)))) return;

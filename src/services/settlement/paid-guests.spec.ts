@@ -55,7 +55,7 @@ it.each([
   const [stored] = await demo<OrderRecord[]>(`table/folio?guestunkid=${order.guestdata.guestunkid}`);
   const { foliounkid } = stored.guestdata;
   const again = await till.orderOp.getOrderOnlineData(foliounkid!);
-  await till.save({ ...again, guestdata: { ...again.guestdata, remark: 'Birthday' } });
+  await till.save({ ...again, guestdata: { ...again.guestdata, remarks: 'Birthday' } });
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await messages()).toHaveLength(1);
 });
