@@ -81,7 +81,7 @@ export class NotificationSystemService implements GuestChannel {
     this.eventListener.subscribe('app:InternetStatus', ({ data }) => data === 'online' && revive(), life);
     // What a phone is sent while it lies in a pocket reaches the application only if it is tapped.
     const catchUp = () =>
-      this.push.available && this.hearsHub && this.eventListener.publish('morvel:connected', true);
+      this.push.available && this.isOnDuty && this.eventListener.publish('morvel:connected', true);
     const running = new AbortController();
     life.onDestroy(() => running.abort());
     inject(AppLifecycle).onResume(catchUp, running.signal);
@@ -93,6 +93,11 @@ export class NotificationSystemService implements GuestChannel {
       !!this.common.getFromTerminalConfig('morvel_ref_id') &&
       this.common.hasPrivilege(Privilege.deliveryManager)
     );
+  }
+
+  /** A device keeps the rights of its last user. */
+  private get isOnDuty(): boolean {
+    return this.hearsHub && isOn(this.storage.read('islogin'));
   }
 
   /** This terminal has sent marketplaces' orders to the kitchen: whoever is signed in, it must hear when one is cancelled. */
@@ -165,8 +170,8 @@ export class NotificationSystemService implements GuestChannel {
     }
     const id = await this.push.requestId();
     if (id) await this.deviceService.registerDeviceForPushNotification(id);
-    // Nobody may have allowed notifications, and somebody may have signed out meanwhile.
-    else if (this.hearsHub) this.hub.start();
+    // Nobody has allowed notices. Meanwhile the user may have signed out.
+    else if (this.isOnDuty) this.hub.start();
   }
 
   private fromPush({ foreground, data: { is_morvel, notification_type, payload } }: PushMessage): void {

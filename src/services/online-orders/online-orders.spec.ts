@@ -200,11 +200,13 @@ it("keeps the tables' waiting orders for a page that is opened again without a l
 it('has a phone catch up when it comes out of a pocket, and listen by itself without the right to notices', async () => {
   await demo('reset', {});
   await signIn('manager', { outlet: 'Garden Bar' });
-  const push = TestBed.inject(PushRegistration);
+  const [push, storage] = [TestBed.inject(PushRegistration), TestBed.inject(StorageService)];
+  storage.add('islogin', true);
   vi.spyOn(push, 'available', 'get').mockReturnValue(true);
   vi.spyOn(push, 'listen').mockResolvedValue();
   vi.spyOn(push, 'requestId').mockResolvedValue(undefined);
   const begun = vi.spyOn(NoticeSocket.prototype, 'start').mockReturnValue();
+  onTestFinished(() => begun.mockRestore());
   TestBed.inject(NotificationSystemService).initNotificationSystem();
   await expect.poll(() => begun).toHaveBeenCalled();
 
@@ -213,7 +215,7 @@ it('has a phone catch up when it comes out of a pocket, and listen by itself wit
   const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
   comeBack();
   expect(asked.mock.calls).toEqual([[true]]);
-  TestBed.inject(StorageService).empty('logout');
+  storage.add('islogin', false);
   comeBack();
   expect(asked).toHaveBeenCalledTimes(1);
 });

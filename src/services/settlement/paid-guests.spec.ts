@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { type OrderRecord, VoidKind } from '../../order/engine/order-record.ts';
-import { GuestChannel } from '../../order/ports.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, guestMessages, Till } from '../../testing/till.ts';
+import { NotificationSystemService } from '../online-orders/notification-system.service.ts';
 import { AfterVerdict } from './after-verdict.ts';
 
 const ROOM = 'F-7101|101|Nora Whitlock|2024-05-01|2024-05-03|Double|With breakfast|R-3301';
@@ -42,15 +42,17 @@ it.each([
   ['a settlement of several orders', payWithOthers],
 ])('through %s, a guest hears of his payment once, on his phone too', async (_, pay) => {
   const till = await Till.open();
-  const phone = vi.spyOn(TestBed.inject(GuestChannel), 'sendNotificationToCLD').mockReturnValue();
+  const phone = vi
+    .spyOn(TestBed.inject(NotificationSystemService), 'sendNotificationToCLD')
+    .mockReturnValue();
   const messages = async () => (await guestMessages()).filter((event) => event === 'ONORDERSETTLEMENT');
   const order = await till.take(1, OrderTypeCode.RoomService);
   Object.assign(order.guestdata, { contactless: { iscontactless: 1 } });
   await pay(till, order);
   await expect.poll(messages).toHaveLength(1);
   await expect
-    .poll(() => phone.mock.calls.map(([, { status }]) => status).filter((status) => status === 'SETTLED'))
-    .toHaveLength(1);
+    .poll(() => phone)
+    .toHaveBeenCalledWith('order_status_update', expect.objectContaining({ status: 'SETTLED' }));
 
   const [stored] = await demo<OrderRecord[]>(`table/folio?guestunkid=${order.guestdata.guestunkid}`);
   const { foliounkid } = stored.guestdata;

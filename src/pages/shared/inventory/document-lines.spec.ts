@@ -32,7 +32,7 @@ it("gives up a stored line's discount together with its item", async () => {
     {
       ...stored,
       name: 'Sugar',
-      amount: 20,
+      amount: '20.00',
       discount: { purchaseordertranunkid: '8', discountValue: 0, updated: 1 },
       adjustment: { purchaseordertranunkid: '9', updated: 1 },
     },
