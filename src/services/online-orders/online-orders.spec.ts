@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { onTestFinished } from 'vitest';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { GuestNotificationService } from '../../order/api/guest-notification.service.ts';
