@@ -1,5 +1,14 @@
 import { expect, type Locator } from '@playwright/test';
-import { answer, dialog, dialogsClosed, line, typeOnKeypad } from '../../e2e/order-steps.ts';
+import {
+  answer,
+  dialog,
+  dialogsClosed,
+  line,
+  orderSide,
+  pick,
+  press,
+  typeOnKeypad,
+} from '../../e2e/order-steps.ts';
 import { button, field } from '../../e2e/steps.ts';
 import type { Job } from '../job.ts';
 import { PAID } from '../ledger.ts';
@@ -122,11 +131,27 @@ const changeRemark = inDetails('Remark', async ({ page, dice }, choice) => {
   await answer(page, 'Add');
 });
 
+const orderDiscount = ({ page }: Waiter) => orderSide(page).getByRole('button', { name: /^Order discount/ });
+
+async function hasFullPrice(waiter: Waiter): Promise<boolean> {
+  return (await hasOwn(waiter)) && !(await orderDiscount(waiter).count());
+}
+
+async function discount(waiter: Waiter): Promise<void> {
+  const { page } = waiter;
+  await press(page, 'Discount');
+  await pick(page, 'Regular guest 10%');
+  await expect(orderDiscount(waiter)).toBeAttached();
+  await dialogsClosed(page);
+  waiter.count('discounts');
+}
+
 export const lines: Job[] = [
   { name: 'order a dish', at: 'order', weight: 6, fits: canGrow, do: orderDish },
   { name: 'one more', at: 'order', weight: 2, fits: hasOwn, do: oneMore },
   { name: 'one less', at: 'order', weight: 2, fits: hasOwn, do: oneLess },
   { name: 'remove a dish', at: 'order', weight: 2, fits: hasSeveral, do: remove },
+  { name: 'give a discount', at: 'order', weight: 1, fits: hasFullPrice, do: discount },
   { name: 'change a seat', at: 'order', weight: 3, fits: hasOwn, do: changeSeat },
   { name: 'change a remark', at: 'order', weight: 1, fits: hasOwn, do: changeRemark },
   { name: 'hold', at: 'order', weight: 2, fits: hasOwn, do: confirm('Hold') },

@@ -1,5 +1,6 @@
 import { expect, type Locator } from '@playwright/test';
 import { panel } from '../../e2e/floor-steps.ts';
+import { foliosWith } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
 import type { Job } from '../job.ts';
 import { HELD, type Sheet } from '../ledger.ts';
@@ -61,10 +62,16 @@ async function regroup(
   name: string,
   taps: Locator[],
   what = name.toLowerCase(),
-): Promise<void> {
+  look?: () => void,
+): Promise<boolean> {
   const items = waiter.cards.map((card) => card.items);
-  const note = () => waiter.evening.books.orders.regroup(items);
-  if (await follow(waiter, [action(waiter, name), ...taps], note)) waiter.count(what);
+  const note = () => {
+    waiter.evening.books.orders.regroup(items);
+    look?.();
+  };
+  const isDone = await follow(waiter, [action(waiter, name), ...taps], note);
+  if (isDone) waiter.count(what);
+  return isDone;
 }
 
 async function split(waiter: Waiter, way: string, ...taps: Locator[]): Promise<void> {
@@ -105,7 +112,28 @@ async function moveItems(waiter: Waiter): Promise<void> {
     tableOption(waiter, stays ? table : otherTable(waiter)),
     option(waiter, stays ? /^(?!New Order)/ : 'New Order'),
   ];
-  await regroup(waiter, 'Transfer', taps, 'moved items');
+  let shown: Promise<[dish: string | null, total: string]> | undefined;
+  const look = () => {
+    const pane = waiter.page.locator('division-editor .right');
+    const dish = pane.getByRole('group').first().getAttribute('aria-label');
+    shown = Promise.all([dish, pane.locator('.total.grand span').innerText()]);
+    shown.catch(() => undefined);
+  };
+  if ((await regroup(waiter, 'Transfer', taps, 'moved items', look)) && !stays)
+    await checkMoved(waiter, ...(await shown!));
+}
+
+/** The new order costs what the editor has said, also where the guests have a discount. */
+async function checkMoved(
+  { evening: { office } }: Waiter,
+  dish: string | null,
+  total: string,
+): Promise<void> {
+  const moved = (await foliosWith(office, dish!)).find(({ orderdata }) =>
+    orderdata.some((line) => line.product_name === dish && !line.void),
+  );
+  if (moved?.sums.finalTotal.toFixed(2) !== total)
+    throw new Error(`${dish} was to cost ${total}, and costs ${moved?.sums.finalTotal}.`);
 }
 
 /** For what ends or changes an order straight from the panel. `after` is how it is then stored. */
