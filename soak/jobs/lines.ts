@@ -47,9 +47,11 @@ async function isAllOwn(waiter: Waiter): Promise<boolean> {
   return (await ownDishes(waiter)).length === dishes.length;
 }
 
+/** Somebody may also want a coffee after his bill. */
 async function canGrow(waiter: Waiter): Promise<boolean> {
-  const { isPaid, isShare } = await waiter.read();
-  return !isPaid && !isShare;
+  const { items, isPaid, isShare } = await waiter.read();
+  const isOwn = (dish: string) => dish === PAID || waiter.evening.books.orders.isOwn(waiter.login, dish);
+  return !isShare && (!isPaid || Object.keys(items).every(isOwn));
 }
 
 async function countOf(waiter: Waiter, dish: string): Promise<number> {
