@@ -35,6 +35,24 @@ const ordersOn = async (office: BackOffice, name: string) =>
   );
 const lockCount = async (office: BackOffice) => (await office.demo<unknown[]>('table/lock')).length;
 
+/** Whether the device holds an order with all these words. */
+const isOnDevice = (page: Page, ...words: string[]) =>
+  page.evaluate(
+    (sought) =>
+      new Promise<boolean>((resolve) => {
+        const opening = indexedDB.open('order');
+        opening.onsuccess = () => {
+          const reading = opening.result.transaction('orders').objectStore('orders').getAll();
+          reading.onsuccess = () => {
+            opening.result.close();
+            const orders = reading.result.map((order) => JSON.stringify(order));
+            resolve(orders.some((order) => sought.every((word) => order.includes(word))));
+          };
+        };
+      }),
+    words,
+  );
+
 /** The wizard asks for the seat. */
 async function order(page: Page, seatNumber: string, ...path: string[]): Promise<void> {
   await tapItem(page, ...path);
@@ -160,10 +178,8 @@ test('in an outage a table has what colleagues had saved, or says that it may be
   await seat(other, '6');
   await tapItem(other, 'Starters', BREAD);
   await leave(other, 'Save');
-  const syncedAt = () => stored<number>(page, 'last-synced');
-  const before = await syncedAt();
   await addElsewhere('Mains', RIBS);
-  await expect.poll(syncedAt).toBeGreaterThan(before);
+  await expect.poll(() => isOnDevice(page, '"table_name":"6"', RIBS)).toBe(true);
 
   await cutLine(page);
   await tapTable(page, '6');

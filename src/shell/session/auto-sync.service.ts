@@ -65,7 +65,6 @@ export class AutoSyncService {
     this.eventListener.subscribe('app:callFromSyncService', sendSoon);
     // Whoever starts a run, such as a logout, fetches what has changed by then.
     this.syncService.onSyncingStatus().subscribe((syncing) => syncing && this.stopFetching());
-    this.eventListener.subscribe('socket:connected', () => this.fetchSoon());
     this.eventListener.subscribe('socket:ordersChanged', () => this.fetchSoon());
     const tell = (caption: TextKey) => (orders: string[]) =>
       void this.zqAlert.showAlertMessage('Warning', `${text(caption)} ${orders.map(escapeHtml).join('; ')}`);
