@@ -101,7 +101,8 @@ export class ImportWizardModal extends Dialog<ImportResult> {
 
   /** A further column may hold the figures that are meant. */
   private get hasChoice(): boolean {
-    return this.excelSheetTempHeader.some((column) => !this.excelSheetHeader.includes(column));
+    const known = [...this.excelSheetHeader, this.asExported];
+    return this.excelSheetTempHeader.some((column) => !known.includes(column));
   }
 
   /** Undefined for a valid cell, and while validation runs. */
