@@ -10,6 +10,8 @@ const KEPT_KEYS = new Set([
   'app-version',
   'userSetting',
   'companySetting',
+  // An order that is still on the screen as the session ends is reckoned once more, and must not come out otherwise.
+  'currencySetting',
   'appSetting',
   'orderNumberUpdated',
   'token',
