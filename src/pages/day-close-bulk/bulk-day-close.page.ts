@@ -12,21 +12,21 @@ import { NavigatorService } from '../../shell/navigator.service.ts';
 import { UnsentWork } from '../../shell/session/unsent-work.service.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { Failures } from '../../ui/failures.ts';
-import { IconDirective } from '../../ui/icon.directive.ts';
 import { NotLoadedComponent } from '../../ui/lists/not-loaded.component.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
+import { StillSignedInComponent } from '../shared/day-close/still-signed-in.component.ts';
 
 /** Closes several outlets at which others are still signed in: asks them to leave, and shows who hasn't. */
 @Component({
   selector: 'bulkdayclose',
   imports: [
     HeaderComponent,
-    IconDirective,
     IonButton,
     IonContent,
     NotLoadedComponent,
     SignedInUsersComponent,
+    StillSignedInComponent,
     TakesMoneyDirective,
     TextPipe,
     ToolButtonComponent,

@@ -26,6 +26,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
 import { SignedInUsersComponent } from '../shared/day-close/signed-in-users.component.ts';
+import { StillSignedInComponent } from '../shared/day-close/still-signed-in.component.ts';
 import { DayCloseProgress, DayCloseStep } from './day-close-progress.ts';
 import { OrderStepComponent } from './order-step.component.ts';
 
@@ -58,6 +59,7 @@ const COUNTS = [
     NotLoadedComponent,
     OrderStepComponent,
     SignedInUsersComponent,
+    StillSignedInComponent,
     TakesMoneyDirective,
     TextPipe,
     ToolButtonComponent,
