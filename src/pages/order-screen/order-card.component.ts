@@ -15,14 +15,24 @@ export type { CardHeaderEvent, CardOrder };
 
 const LAYOUTS = [ReceiptType0Component, ReceiptType1Component, ReceiptType2Component, ReceiptType3Component];
 
-/** An order to look at, as the order screen shows it. What stands between the tags comes first in its header. */
+/** An order to look at and to tick, as the order screen shows it. */
 @Component({
   selector: 'order-card',
   imports: [NgComponentOutlet, OrderDetailHeaderComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
+  host: { '[class.ticked]': 'ticked' },
   template: `
     <order-detail-header includeSrc="TABLEACTION" [data]="data" (onOrderChange)="onOrderChange.emit($event)">
-      <ng-content />
+      <button
+        class="icon-btn"
+        role="checkbox"
+        [disabled]="locked"
+        [attr.aria-checked]="ticked"
+        [attr.aria-label]="name"
+        (click)="tick.emit()"
+      >
+        <span class="tick" [class.on]="ticked"></span>
+      </button>
     </order-detail-header>
     @if (data.metadata?.expanded) {
       <div class="lines">
@@ -37,6 +47,11 @@ const LAYOUTS = [ReceiptType0Component, ReceiptType1Component, ReceiptType2Compo
 export class OrderCardComponent {
   @Input({ required: true }) data!: CardOrder;
   @Input() receipttype: number = ReceiptType.plain;
+  /** For a screen reader. */
+  @Input({ required: true }) name = '';
+  @Input({ required: true }) ticked = false;
+  @Input() locked = false;
+  readonly tick = output();
   readonly onOrderChange = output<CardHeaderEvent>();
 
   protected readonly showDefaultName = new Common().showDefaultName();
