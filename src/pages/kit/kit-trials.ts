@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { ReasonType } from '../../core/enumerations.ts';
 import { escapeHtml } from '../../core/html.ts';
 import type { ConfirmationOptions } from '../../ui/alert/alert-options.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -7,6 +8,7 @@ import { PreparationTimeComponent } from '../../ui/minutes/preparation-time.comp
 import { RangeTimerComponent } from '../../ui/minutes/range-timer.component.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigateSelectableComponent } from '../../ui/pickers/navigate-selectable.component.ts';
+import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
 import { ShortcutListComponent } from '../../ui/shortcuts/shortcut-list.component.ts';
 import { discounts, floors, keypads, manyRows, rowsOf } from './kit-samples.ts';
 
@@ -59,10 +61,7 @@ export function alertTrials(): Trials {
     Accept: () =>
       zqAlert.showConfirmAlert({ title: 'Day closed', message: 'Sign in again.', primaryButton: 'OK' }),
     Prompt: () =>
-      new Promise((handler) => {
-        const buttons = [{ text: 'Cancel' }, { text: 'Save', handler }];
-        zqAlert.showPrompt('Order remark', '', [{ name: 'remark', placeholder: 'Remark' }], buttons);
-      }),
+      zqAlert.askText({ title: 'Order remark', name: 'remark', placeholder: 'Remark', button: 'Save' }),
     Update: () => zqAlert.appUpdateAlert({ available: true }),
     'Forced update': () => zqAlert.appUpdateAlert({ available: true, force: true }),
   };
@@ -104,6 +103,7 @@ export function waitingTrials(): Trials {
 
 export function pickerTrials(): Trials {
   const modalCtrl = inject(ModalService);
+  const reasonPicker = inject(ReasonPicker);
   const title = 'Select Discount';
   const items = () => rowsOf('All', 'Running', 'Settled', 'Voided');
   return {
@@ -120,11 +120,11 @@ export function pickerTrials(): Trials {
         saveCaption: 'Apply',
       }),
     Reasons: () =>
-      modalCtrl.pickOne({
-        title: 'Reason',
-        data: rowsOf('Guest left', 'Wrong table'),
-        voidReasonRemark: true,
-        reasontype: 2,
+      reasonPicker.pick(ReasonType.VoidOrder, {
+        data: [
+          { id: '1', value: 'Guest left' },
+          { id: '2', value: 'Wrong table' },
+        ],
       }),
     'Empty list': () => modalCtrl.pickOne({ title, data: [] }),
     '5,000 rows': () => modalCtrl.pickOne({ title: 'Stock items', data: manyRows(), withDescription: true }),
