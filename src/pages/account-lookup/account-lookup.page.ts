@@ -10,7 +10,6 @@ import type { CityLedgerAccount } from '../../order/api/account-records.ts';
 import { FooterComponent } from '../../shell/footer/footer.component.ts';
 import { HeaderComponent } from '../../shell/header/header.component.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -46,7 +45,6 @@ const SEARCHED = ['name', ...COLUMNS.map(([field]) => field), 'openingbal'];
 export class AccountLookupPage implements OnInit {
   private readonly accountService = inject(AccountLookupService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly zqAlert = inject(AlertService);
   private readonly nav = inject(NavigatorService);
   private readonly propFilter = inject(PropertyFilterPipe);
 
@@ -77,7 +75,7 @@ export class AccountLookupPage implements OnInit {
   }
 
   private async LoadAccountLookupList(): Promise<Page<CityLedgerAccount>> {
-    if (!this.internetService.online) throw this.zqAlert.showNoInternetMessage();
+    if (!this.internetService.checkOnline()) throw undefined;
     const reply = await this.accountService.getList(this.list.filter);
     this.accounts = reply?.data ?? accepted(reply).data ?? [];
     this.search(this.searchText);

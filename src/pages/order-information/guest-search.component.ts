@@ -69,9 +69,8 @@ export class GuestSearchComponent {
   }
 
   private canSearch(searchtext: string): boolean {
-    if (!this.internetService.isInternetConnected() || !this.internetService.isInternetAccessible()) {
-      this.zqAlert.showNoInternetMessage();
-    } else if (!searchtext) {
+    if (!this.internetService.checkOnline()) return false;
+    if (!searchtext) {
       void this.zqAlert.showAlertMessage(text('front_common.lbl_warning'), text('report.lbl_txtnotempty'));
     } else if (searchtext.length < SHORTEST_SEARCH) {
       void this.zqAlert.showAlertMessage('Warning', 'Text should be atleast 3 characters');

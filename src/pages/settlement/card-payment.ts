@@ -9,7 +9,6 @@ import { SaveRoad } from '../../order/roads/save-road.ts';
 import { gatewayResponseOf } from '../../services/settlement/payment-gateway.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -26,7 +25,6 @@ export class CardPayment {
   private readonly accountCharges = inject(AccountCharges);
   private readonly journal = inject(PaymentJournal);
   private readonly gatewayResults = inject(GatewayResults);
-  private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
   private readonly open = inject(OpenSettlement);
@@ -34,7 +32,7 @@ export class CardPayment {
 
   /** The gateway's verdict closes the settlement; whatever else happens leaves it open. */
   async take({ line, changedue }: Payment): Promise<void> {
-    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    if (!this.internetService.checkOnline()) return;
     const settleOrderWithPrint = this.open.settleOrderWithPrint && changedue.show;
     const objPayment = { ...line, void: VoidKind.failOnlinePayment, settleOrderWithPrint };
     const orderInfo = await this.loader.during(() => this.saveWith(objPayment));

@@ -72,7 +72,7 @@ export class TermsAndConditionComponent extends Dialog<true> implements OnInit {
 
   /** Any answer counts: if the back office didn't take it, the next login asks again. */
   private async updateTNC(email: string): Promise<void> {
-    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    if (!this.internetService.checkOnline()) return;
     const { username, companyname, companyunkid, userunkid, sendMeCopy: sendcopy } = this;
     this.auth
       .sendTermsAndConditionMail({ username, companyname, companyunkid, userunkid, email, sendcopy })

@@ -82,8 +82,6 @@ export class GuestDatabaseService {
   }
 
   private requireNetwork(): void {
-    if (this.internetService.online) return;
-    this.zqAlert.showNoInternetMessage();
-    throw null;
+    if (!this.internetService.checkOnline()) throw null;
   }
 }

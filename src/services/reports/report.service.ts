@@ -11,7 +11,6 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, type Numeric, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ViewerWindow } from '../../ui/viewer-window.ts';
 import { ReportExportService } from './report-export.service.ts';
@@ -50,7 +49,6 @@ export class ReportService {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly zqAlert = inject(AlertService);
   private readonly viewerWindow = inject(ViewerWindow);
   private readonly reportExportService = inject(ReportExportService);
   private readonly printService = later(
@@ -96,10 +94,7 @@ export class ReportService {
 
   /** Offline it says so and rejects; after any other failure the earlier definitions stay. */
   async initMasterFilterList(): Promise<'Success' | 'Error'> {
-    if (!this.internetService.online) {
-      this.zqAlert.showNoInternetMessage();
-      return Promise.reject(false);
-    }
+    if (!this.internetService.checkOnline()) throw false;
     const request = { companyCode: this.common.getCompanyunkid() };
     const filters = await this.list<ReportFilterField>('report/reportGroupFieldsList', request).catch(
       this.failures.log,

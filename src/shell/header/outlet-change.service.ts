@@ -45,7 +45,7 @@ export class OutletChangeService {
   private readonly common = new Common();
 
   async chooseOutlet(): Promise<void> {
-    if (!this.internetService.online) return this.zqAlert.showNoInternetMessage();
+    if (!this.internetService.checkOnline()) return;
     const all = this.storage.read('APP_all_outlet') ?? [];
     const own = this.storage.read('APP_outlet') ?? [];
     if (all.length < 2) return;
