@@ -60,7 +60,10 @@ export const ReportAction = {
 } as const;
 export type ReportAction = ValueOf<typeof ReportAction>;
 
-/** What a reason is asked for (`ReasonPicker`). The demo's reasons are in `back-office/seed/demo/catalog.json`. */
+/**
+ * What a reason is asked for (`ReasonPicker`). The back office keeps the reasons by these numbers, so it must know a new
+ * one, too; the demo's are in `back-office/seed/demo/catalog.json`.
+ */
 export const ReasonType = {
   VoidPayment: 1,
   VoidOrder: 2,

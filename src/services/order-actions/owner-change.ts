@@ -39,8 +39,8 @@ export class OwnerChange {
     const data = users.map((user) => ({ id: user.userid, value: user.name, user }));
     const picked = await unlessDismissed(this.modalCtrl.pickOne({ title: 'Select User', data }));
     if (!picked?.id) return false;
-    const transfer = () => this.transferOrders(picked.user, folioList(orders));
-    if (!(await this.failures.attempt(transfer, { fallback: text('order.lbl_owner_not_changed') })))
+    const change = () => this.changeOwner(picked.user, folioList(orders));
+    if (!(await this.failures.attempt(change, { fallback: text('order.lbl_owner_not_changed') })))
       return false;
     this.zqAlert.showNotification('Successfully changed the ownership!');
     return true;
@@ -55,8 +55,8 @@ export class OwnerChange {
     return this.shiftService.getActiveShiftUsers();
   }
 
-  private async transferOrders({ userid, shiftid }: ActiveShiftUserRow, folioid: string): Promise<true> {
-    await this.shiftService.transferOrders(userid, shiftid, folioid);
+  private async changeOwner({ userid, shiftid }: ActiveShiftUserRow, folioid: string): Promise<true> {
+    await this.shiftService.changeOwner(userid, shiftid, folioid);
     return true;
   }
 }

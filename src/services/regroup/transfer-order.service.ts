@@ -121,7 +121,7 @@ export class TransferOrderService {
     const atTable = { ...order, orderdata, guestdata: { ...order.guestdata, ...table } };
     const message = `${text('order.lbl_table_transfer')} ${order.guestdata.table_name}`;
     try {
-      await this.sendPrinted('printordertransfer', atTable, message, () => this.transferOrders(order, table));
+      await this.sendPrinted('printordertransfer', atTable, message, () => this.storeTable(order, table));
     } catch (failure) {
       this.failures.log(failure);
       return false;
@@ -130,7 +130,7 @@ export class TransferOrderService {
     return true;
   }
 
-  private async transferOrders({ guestdata }: OrderRecord, table: Table): Promise<void> {
+  private async storeTable({ guestdata }: OrderRecord, table: Table): Promise<void> {
     const { isAtBackOffice, local } = await this.placeOf(guestdata);
     if (isAtBackOffice) {
       await this.moveAtBackOffice(guestdata.foliounkid!, table);

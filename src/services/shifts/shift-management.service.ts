@@ -83,7 +83,7 @@ export class ShiftManagementService {
   }
 
   /** `folioid` names the orders, joined by commas. */
-  async transferOrders(userid: Id, shiftid: Id, folioid: string): Promise<void> {
+  async changeOwner(userid: Id, shiftid: Id, folioid: string): Promise<void> {
     const request = tunnel('shiftmanagement/transferorderownership', { userid, shiftid, folioid });
     unlessError(await this.API.doPost(request));
   }
