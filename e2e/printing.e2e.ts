@@ -34,6 +34,8 @@ test.slow();
 const RIBS = 'Barbecue ribs';
 const JUICE = 'Orange juice';
 const COFFEE = 'Flat white';
+/** A port on which nothing listens. */
+const NOBODY = 65531;
 const NOT_REACHED = 'we are unable to connect to the printer with the provided details';
 
 const numberOf = async (office: BackOffice) => (await foliosWith(office, RIBS))[0].guestdata.display_order_no;
@@ -372,11 +374,11 @@ test('the web prints through the relay window, which takes jobs from the applica
 }) => {
   const { servicePort } = await office.demo<{ servicePort: number }>('printers');
   const [{ terminalunkid, devicelist }] =
-    await office.demo<{ terminalunkid: string; devicelist: object[] }[]>('table/terminal');
+    await office.demo<{ terminalunkid: string; devicelist: { devicetype: string }[] }[]>('table/terminal');
   const served = devicelist.map((device) => ({
     ...device,
     connectiontype: 'VELTRASERVICE',
-    deviceport: servicePort,
+    deviceport: device.devicetype === 'RECEIPTPRINTER' ? NOBODY : servicePort,
   }));
   await office.demo('table/terminal', { where: { terminalunkid }, set: { devicelist: served } });
   await page.addInitScript("globalThis.PLATFORM = 'web'");
@@ -386,6 +388,9 @@ test('the web prints through the relay window, which takes jobs from the applica
   await save(page);
   await expectTickets(office, 'Kitchen', RIBS);
   await expectTickets(office, 'Bar', JUICE);
+  await tapItem(page, 'Mains', RIBS);
+  await quickPay(page);
+  await expect(page.getByText(`Receipt: ${NOT_REACHED}`)).toBeVisible();
   await expect.poll(() => context.pages()).toHaveLength(1);
 
   await page.goto(`${office.url.replace('localhost', 'foreign.localhost')}/terms.html`);

@@ -4,6 +4,7 @@ import { Common } from '../../core/common.ts';
 import { isEmpty } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
+import { within } from '../../platform/printing/within.ts';
 import { delay } from '../delay.ts';
 import type { PrintJob } from '../engine/routing.ts';
 import type { Outcome } from '../outcome.ts';
@@ -24,8 +25,9 @@ export class LocalPrintService {
 
   /** A secure web page may not call it over plain HTTP, so on the web a window of its own does. */
   sendToZQP(jobs: PrintJob[]): Promise<Outcome>[] {
-    const shared = AppPlatform.isWeb ? this.sendToPopup(jobs) : undefined;
-    return jobs.map((job) => shared ?? this.send(job));
+    if (!AppPlatform.isWeb) return jobs.map((job) => this.send(job));
+    const outcomes = this.sendToPopup(jobs);
+    return jobs.map((_, index) => outcomes.then((all) => all[index]));
   }
 
   async send(job: PrintJob, secure?: 'always secure'): Promise<Outcome> {
@@ -61,14 +63,30 @@ export class LocalPrintService {
     return 'not printed';
   }
 
-  private async sendToPopup(jobs: PrintJob[]): Promise<Outcome> {
+  private async sendToPopup(jobs: PrintJob[]): Promise<Outcome[]> {
     const page = new URL(AppEnvironment.urls.printingUrl, location.href);
     const relay = window.open(page, '_blank', RELAY_WINDOW);
-    if (!relay) return this.askForPopups();
+    if (!relay) {
+      const outcome = this.askForPopups();
+      return jobs.map(() => outcome);
+    }
     const setting = this.common.getCompanysetting().delayPrintBySecond;
     await delay(isEmpty(setting) ? RELAY_DELAY_MS : Number(setting));
     await Promise.all(jobs.map(async (job) => job.got?.('perhaps')));
-    relay.postMessage(JSON.stringify(jobs), page.origin);
-    return 'printed';
+    const { port1: answers, port2 } = new MessageChannel();
+    const answered = new Promise<boolean[]>((resolve) => {
+      answers.onmessage = ({ data }) => resolve(data as boolean[]);
+    });
+    relay.postMessage(JSON.stringify(jobs), page.origin, [port2]);
+    // One that the browser has kept from an older build closes without a word.
+    const closed = closing(relay).then(() => jobs.map(() => true));
+    const pages = jobs.flatMap((job) => job.htmlarray).length;
+    const isThere = await within(pages * TIMEOUT_MS + RELAY_DELAY_MS, Promise.race([answered, closed]));
+    answers.close();
+    return jobs.map((job, index) => (isThere?.[index] ? 'printed' : this.messages.failed(job, NOT_REACHED)));
   }
+}
+
+async function closing(relay: Window): Promise<void> {
+  while (!relay.closed) await delay(RELAY_DELAY_MS);
 }
