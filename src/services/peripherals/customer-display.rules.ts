@@ -88,7 +88,6 @@ export function generateCDSObject(order: OrderRecord, totals: OrderTotals, base:
   };
 }
 
-/** The `data` of "order-settled". `tendered` is the last payment, in its own currency. */
 /** All that was paid. One payment in a foreign currency is shown in that. */
 export function tenderedOf(
   payments: readonly PaymentLine[],
@@ -101,6 +100,7 @@ export function tenderedOf(
   return { amount: tidy(live.reduce((sum, { amount }) => sum + num(amount), 0)), format: base };
 }
 
+/** The `data` of "order-settled". */
 export function settlementOf(
   grossTotal: number,
   base: MoneyFormat,
