@@ -12,7 +12,7 @@ import {
 import { expectTickets, tearOff } from './print-steps.ts';
 import { button, dismissAlert, expectFirstPage, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
-import { printForAll } from './till-steps.ts';
+import { notPrinted, printForAll } from './till-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
@@ -87,6 +87,13 @@ test('a till gets a kitchen printer, and a second terminal prints through it as 
   await expect(page.getByText("The terminal that prints for this outlet can't be reached")).toHaveCount(1);
   await answer(page, 'OK');
   await expectTickets(office, 'Labels', RIBS);
+
+  // The next order joins the first, and nobody is interrupted.
+  await expect(notPrinted(page)).toBeVisible();
+  await tapItem(page, 'Mains', RIBS);
+  await button(page, 'Save').click();
+  await expect(notPrinted(page)).toContainText(/\S+-\d+, \S+-\d+/);
+  await expect(page.locator('alert-modal')).toHaveCount(0);
 });
 
 test('the guest follows the order on the customer display and the pole', async ({

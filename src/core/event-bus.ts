@@ -22,7 +22,8 @@ export interface AppEvents {
   /** A print job for the outlet's print server, its result, and the request to check that server. */
   'cloudprint:cloudprint-data': object & { waitUntil(sent: Promise<boolean>): void };
   'cloudprint:cloudprint-response': object;
-  'cloudprint:cloudprint-status': { waitUntil(decision: Promise<unknown>): void } | undefined;
+  'cloudprint:cloudprint-status':
+    { waitUntil(decision: Promise<unknown>): void; isKnown: boolean } | undefined;
   /** Whether this terminal prints through the outlet's print server, that server's state, or its name. */
   'cloudprint:update-cloudprint-name': 0 | 1 | { status: 'active' | 'inactive' } | string;
   /** A bill of that order has been printed, and this is its counter now. */

@@ -82,11 +82,15 @@ export class CloudPrint {
     return this.life.destroyed || !this.storage.read('islogin');
   }
 
-  /** Starts the decision, waits for it, and hands the job over if that is what it says. */
-  async route(job: HandedPrint, asker: Asker): Promise<PrintPlace> {
+  /**
+   * Starts the decision, waits for it, and hands the job over if that is what it says. `isKnown`: the user has heard why
+   * nothing prints.
+   */
+  async route(job: HandedPrint, asker: Asker, isKnown = false): Promise<PrintPlace> {
     const { sender } = asker;
     const decisions: Promise<unknown>[] = [];
     this.eventListener.publish('cloudprint:cloudprint-status', {
+      isKnown,
       waitUntil: (one) => void decisions.push(one),
     });
     const decided = Promise.allSettled(decisions);
@@ -103,7 +107,7 @@ export class CloudPrint {
       if (await this.handOver(job)) return 'handed over';
       if (this.isSignedOut) return 'later';
     }
-    const isTold = results?.some((one) => one.status === 'fulfilled' && one.value === NOT_ACTIVE);
+    const isTold = isKnown || results?.some((one) => one.status === 'fulfilled' && one.value === NOT_ACTIVE);
     if (sender || !isTold)
       this.messages.warn(
         text('common.lbl_cloud_print_availablity_warning'),

@@ -273,7 +273,7 @@ export class PrintService {
     this.transports.warmUp(targets.map(({ device }) => device));
 
     const handed = { ...job, mark: entry.mark, ...(entry.isRepeat && AS_COPY) };
-    const place = await this.cloudPrint.route(handed, askerOf(order));
+    const place = await this.cloudPrint.route(handed, askerOf(order), this.unprinted.wouldGrowBy(order));
     if (place === 'later') return void this.putOff(entry);
     if (place === 'dropped') return void this.end(entry, true);
     if (place === 'handed over') return this.entrust(entry, order);

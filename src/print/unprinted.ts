@@ -4,6 +4,7 @@ import { StorageService } from '../core/records/storage.service.ts';
 import { text } from '../core/texts/text.ts';
 import { orderName } from '../order/engine/order-name.ts';
 import { type Notice, Notices } from '../ui/alert/notices.ts';
+import type { PrintedOrder } from './engine/print-records.ts';
 import { type JournalEntry, PrintJournal } from './print-journal.ts';
 
 type Print = (entries: JournalEntry[]) => void;
@@ -23,6 +24,12 @@ export class Unprinted {
   show(print: Print): void {
     this.renew('failed', this.describeFailed(print));
     this.renew('put off', this.describePutOff());
+  }
+
+  /** Whoever sees an order join the others has heard why nothing prints, and goes on with the next one. */
+  wouldGrowBy({ guestdata }: PrintedOrder): boolean {
+    const listed = this.failed.map(({ job }) => orderName(job!.printData.guestdata));
+    return listed.length > 0 && !listed.includes(orderName(guestdata));
   }
 
   private renew(kind: string, options?: ToastOptions): void {

@@ -123,19 +123,24 @@ export class PeripheralService implements OnDestroy {
 
   /**
    * Decides where the next job prints, stores that under `cloudPrintStatus`, and warns when it can't print at all.
-   * Rejects with false when the back office can't be asked; the last decision stands then.
+   * Rejects with false when the back office can't be asked; the last decision stands then. `isKnown`: the user has been
+   * warned.
    */
-  async checkCloudPrintStatus(): Promise<CloudPrintStatus> {
-    const status = await this.decide();
+  async checkCloudPrintStatus(isKnown = false): Promise<CloudPrintStatus> {
+    const decision = await this.decide();
+    const status = typeof decision === 'string' ? 'not active' : decision;
+    if (typeof decision === 'string' && !isKnown)
+      this.failures.tell(text('front_common.lbl_warning'), text(decision));
     if (status !== this.storage.read('cloudPrintStatus')) this.storage.add('cloudPrintStatus', status);
     return status;
   }
 
-  private async decide(): Promise<CloudPrintStatus> {
+  /** Or why it prints nowhere. */
+  private async decide(): Promise<boolean | TextKey> {
     const { terminalunkid = '', cloudserver_terminalunkid: server } =
       this.storage.read('selectedTerminal') ?? {};
     if (!this.common.isPeripheralMode()) return false;
-    if (!server && AppPlatform.isWeb) return this.notActive('common.lbl_cloud_print_warning');
+    if (!server && AppPlatform.isWeb) return 'common.lbl_cloud_print_warning';
     // Whatever the count would be: a terminal with printers of its own prints without the back office.
     if (!server || !printsViaCloud(this.storage) || sameId(server, terminalunkid)) return false;
 
@@ -144,12 +149,7 @@ export class PeripheralService implements OnDestroy {
     if (count > 0) return false;
     await this.socketService.cloudPrintReady(CONNECTION_WAIT_MS);
     const servers = await this.socketService.getCloudPrintUsers();
-    return servers.length > 0 || this.notActive('common.lbl_cloud_print_availablity_warning');
-  }
-
-  private notActive(warning: TextKey): CloudPrintStatus {
-    this.failures.tell(text('front_common.lbl_warning'), text(warning));
-    return 'not active';
+    return servers.length > 0 || 'common.lbl_cloud_print_availablity_warning';
   }
 
   private async post<Data>(path: string, body: object): Promise<Data> {

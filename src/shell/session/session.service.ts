@@ -59,7 +59,7 @@ export class SessionService {
     );
     events.subscribe('cloudprint:cloudprint-status', (print) => {
       const decision = this.peripheralService().then((service) =>
-        unlessDismissed(service.checkCloudPrintStatus()),
+        unlessDismissed(service.checkCloudPrintStatus(print?.isKnown)),
       );
       print?.waitUntil(decision);
     });
