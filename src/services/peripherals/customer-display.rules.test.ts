@@ -53,11 +53,20 @@ it.each([
   expect(Object.values(settlementOf(12.5, dollar, { amount: 20, format: euro }, change))).toEqual(members);
 });
 
+it('counts what was paid before the last part, and what comes back of that', () => {
+  const payments = [{ amount: 10 }, { amount: 15.03 }] as PaymentLine[];
+  const change = { ...dialog, show: true, amountinbase: '4.97' };
+  expect(settlementOf(25.03, dollar, tenderedOf(payments, {}, dollar), change)).toMatchObject({
+    moneyTendered: 30,
+    formattedMoneyTendered: '$ 30.00',
+  });
+});
+
 it.each([
   [[{ amount: 10 }, { amount: 5, void: 6 }, { amount: 15.03 }], { amount: 25.03, format: dollar }],
   [[{ amount: 10, exchangeamount: 9, currencyunkid: '2' }], { amount: 9, format: euro }],
   [[{ amount: 10, exchangeamount: 9, currencyunkid: '2' }, { amount: 2 }], { amount: 12, format: dollar }],
 ])('shows for the payments %j as paid %j', (payments, paid) => {
   const lines = payments.map((payment) => ({ void: 0, ...payment }) as PaymentLine);
-  expect(tenderedOf(lines, { 2: euro }, dollar)).toEqual(paid);
+  expect(tenderedOf(lines, { 2: euro }, dollar)).toMatchObject(paid);
 });

@@ -24,6 +24,7 @@ export interface ChangeShown {
   show?: boolean | number | string;
   amount?: string;
   amountNonFormatted?: number;
+  amountinbase?: string;
   moneytendered?: string;
   billamount?: string;
 }
@@ -88,32 +89,42 @@ export function generateCDSObject(order: OrderRecord, totals: OrderTotals, base:
   };
 }
 
+interface Tendered {
+  amount: number;
+  format: MoneyFormat;
+  /** Then the settlement dialog names only the last part. */
+  isInParts?: boolean;
+}
+
 /** All that was paid. One payment in a foreign currency is shown in that. */
 export function tenderedOf(
   payments: readonly PaymentLine[],
   currencies: Partial<Record<string, MoneyFormat>> | undefined,
   base: MoneyFormat,
-): { amount: number; format: MoneyFormat } {
+): Tendered {
   const live = payments.filter(isLive);
   const foreign = live.length === 1 ? num(live[0].exchangeamount) : 0;
   if (foreign > 0) return { amount: foreign, format: currencies?.[live[0].currencyunkid ?? ''] ?? base };
-  return { amount: tidy(live.reduce((sum, { amount }) => sum + num(amount), 0)), format: base };
+  const amount = tidy(live.reduce((sum, payment) => sum + num(payment.amount), 0));
+  return { amount, format: base, isInParts: live.length > 1 };
 }
 
 /** The `data` of "order-settled". */
 export function settlementOf(
   grossTotal: number,
   base: MoneyFormat,
-  tendered: { amount: number; format: MoneyFormat },
+  tendered: Tendered,
   change: ChangeShown = {},
 ) {
   const shown = change.show === true || Number(change.show) === 1 ? change : {};
+  const given = tendered.isInParts ? tidy(tendered.amount + num(shown.amountinbase)) : tendered.amount;
+  const ofDialog = tendered.isInParts ? undefined : shown.moneytendered;
   return {
     changeDue: shown.amountNonFormatted ?? 0,
     formattedChangeDue: shown.amount ?? getFormattedAmount(0, tendered.format),
     grossTotal,
     formattedGrossTotal: shown.billamount ?? getFormattedAmount(grossTotal, base),
-    moneyTendered: tendered.amount,
-    formattedMoneyTendered: shown.moneytendered ?? getFormattedAmount(tendered.amount, tendered.format),
+    moneyTendered: given,
+    formattedMoneyTendered: ofDialog ?? getFormattedAmount(given, tendered.format),
   };
 }
