@@ -14,6 +14,7 @@ import { SentNotes } from '../order/roads/sent-notes.ts';
 import { Failures } from '../ui/failures.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import { type RenderedJob, textOnScreen } from './engine/routing.ts';
+import { PrintedChecks } from './printed-checks.ts';
 
 const CHANNELS: Partial<Record<string, string>> = { SENDVIASMS: 'SMS', SENDVIAEMAIL: 'EMAIL' };
 const FOR_A_PHONE =
@@ -38,6 +39,7 @@ export class BillFollowUps {
   private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly orderApiService = inject(OrderApiService);
+  private readonly printedChecks = inject(PrintedChecks);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly failures = new Failures('PRINTING');
   /** A paid order has left the device, so that nothing else would bring its count up after an outage. */
@@ -50,11 +52,13 @@ export class BillFollowUps {
   }
 
   /** Raises the counter in the order at once. Only the terminal that prints stores it, and nobody waits for that. */
-  countPrint({ guestdata }: PrintedOrder, kind: BillKind, printsHere: boolean): number {
+  countPrint(order: PrintedOrder, kind: BillKind, printsHere: boolean): number {
+    const { guestdata } = order;
     const { guestunkid, foliounkid } = guestdata;
     const counter = BILL_COUNTERS[kind];
     const count = (guestdata[counter] = num(guestdata[counter]) + 1);
     this.eventListener.publish('print:billCounted', { guestunkid, foliounkid, counter, count });
+    if (kind === 'GUESTCHECK') this.printedChecks.note(order);
     if (printsHere) this.storeCount(guestunkid, foliounkid, kind, count).catch(this.failures.log);
     return count;
   }

@@ -12,6 +12,7 @@ import { closeTill, foliosOf, requestsTo, Till } from '../testing/till.ts';
 import { AlertService } from '../ui/alert/alert.service.ts';
 import { Notices } from '../ui/alert/notices.ts';
 import { ManagerGate } from '../ui/manager/manager-gate.ts';
+import type { ManagerApproval } from '../ui/manager/manager-check.ts';
 import type { HandedPrint } from './cloud-print.ts';
 import { CustomBillService } from './custom-bill.service.ts';
 import { layoutText, row } from './engine/layouts.ts';
@@ -269,6 +270,34 @@ it('prints the bill that the switches ask for, and a copy only with the right or
     { countertype: 'GUESTCHECK', counter: 1 },
     { countertype: 'RECEIPT', counter: 1 },
   ]);
+});
+
+it('takes a guest check for a copy only if one with the same sum has come out', async () => {
+  attach({ ...BILLS, ...KITCHEN });
+  const privilege = JSON.stringify({ privileges: ['83', '100'], order: ['83', '100'], report: [] });
+  till.storage.add('userSetting', { ...till.storage.read('userSetting')!, sysdefined: '0', privilege });
+  const ask = vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation');
+  ask.mockResolvedValue({ userunkid: '1' } as ManagerApproval<unknown>);
+  const switches = { printOnSave: true, printGuestCheck: false, printOnSettle: true, printOnVoid: false };
+  const print = (one: OrderRecord) => service.printingWrapper('printOrder', one, false, switches);
+  order = await till.save(order);
+  await print(order);
+  const grown = till.addLine(structuredClone(order));
+  await print(grown);
+  expect(ask).not.toHaveBeenCalled();
+
+  await print(grown);
+  const shrunk = { ...order, guestdata: grown.guestdata };
+  await print(shrunk);
+  expect(ask).toHaveBeenCalledTimes(2);
+  await expect
+    .poll(printed)
+    .toEqual([
+      expect.stringMatching(/^Kitchen: Receipt 1/),
+      expect.stringMatching(/^Kitchen: Receipt 2/),
+      expect.stringMatching(/^Kitchen: COPY Receipt 3/),
+      expect.stringMatching(/^Kitchen: COPY Receipt 4/),
+    ]);
 });
 
 it('counts a receipt that was printed as the line died', async () => {

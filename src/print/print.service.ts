@@ -21,6 +21,7 @@ import type { Outcome } from './outcome.ts';
 import { PresentTable } from './present-table.ts';
 import { PrintMessages } from './print-messages.ts';
 import { type PrintMode, PrintRenderer } from './print-renderer.ts';
+import { PrintedChecks } from './printed-checks.ts';
 import { Transports } from './transports/transports.ts';
 import { Unprinted } from './unprinted.ts';
 
@@ -55,6 +56,7 @@ export class PrintService {
   private readonly unprinted = inject(Unprinted);
   private readonly presentTable = inject(PresentTable);
   private readonly followUps = inject(BillFollowUps);
+  private readonly printedChecks = inject(PrintedChecks);
   private readonly managerGate = inject(ManagerGate);
   private readonly common = new Common();
   /** The orders whose bill was asked for and is still on its way: a second tap prints nothing. */
@@ -218,7 +220,10 @@ export class PrintService {
     const rights = this.common.orderPrivilege();
     const countsAs = countedAs(order, kind);
     const counted = num(order.guestdata[BILL_COUNTERS[countsAs]]);
-    const printed = counted - Number(this.journal.owesBill(countsAs, order.guestdata.guestunkid));
+    const owed = Number(this.journal.owesBill(countsAs, order.guestdata.guestunkid));
+    const others = countsAs === 'GUESTCHECK' ? this.printedChecks.countOthers(order) : 0;
+    // The one that is owed may be among the others.
+    const printed = counted - Math.max(owed, others);
     const [mayPrint, operation] =
       kind === 'RECEIPT'
         ? ([rights.canPrintReciept, 'Receipt'] as const)
@@ -281,6 +286,7 @@ export class PrintService {
     // Each template shows the counter of its own kind.
     if (type === 'printReceipt' && countsAs)
       order.guestdata.receipt_print_counter = order.guestdata[BILL_COUNTERS[countsAs]];
+    if (countsAs === 'GUESTCHECK') order.guestdata.otherChecks = this.printedChecks.countOthers(order);
     void this.deliver(this.journal.keep({ ...entry, job, counted: !!countsAs }), targets);
     return order.guestdata;
   }

@@ -52,6 +52,8 @@ export interface PrintedHeader extends OrderHeader {
   void_datetime?: string;
   /** Says that this may have been printed before. A kitchen ticket has its own heading for that. */
   repeatMessage?: string;
+  /** How many of the counted guest checks were for another sum, so that this one repeats none of them. */
+  otherChecks?: number;
 }
 
 export interface PrintedOrder extends Omit<OrderRecord, 'guestdata'> {

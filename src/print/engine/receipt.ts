@@ -94,8 +94,9 @@ function receiptSection(sources: Sources, builder: PrintDataBuilder, name: strin
 }
 
 function printCountOf({ template, order: { guestdata } }: Sources): number {
-  if (template.type === 'GUESTCHECK') return num(guestdata.guestcheck_print_counter);
-  return template.type === 'RECEIPT' ? num(guestdata.receipt_print_counter) : 0;
+  const others = num(guestdata.otherChecks);
+  if (template.type === 'GUESTCHECK') return num(guestdata.guestcheck_print_counter) - others;
+  return template.type === 'RECEIPT' ? num(guestdata.receipt_print_counter) - others : 0;
 }
 
 function itemSection(sources: Sources): string {
