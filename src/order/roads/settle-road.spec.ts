@@ -128,6 +128,13 @@ describe('accounts', () => {
     await answer('PIN', ...pin, 'Enter');
     expect(await asked).toBe(expected);
   });
+
+  it("asks for no PIN while it can't check the limit, and says why", async () => {
+    till.setOnline(false);
+    const asked = till.orderOp.askCityLedgerPIN(accountNamed('Rowing Club'));
+    await answer('This account has a credit limit', 'OK');
+    expect(await asked).toBe(-1);
+  });
 });
 
 it('keeps the reference prompt open, with what was typed, until it is in order', async () => {

@@ -104,8 +104,15 @@ export class TenderChecks {
     return true;
   }
 
-  /** 1 for the right PIN or where there is none, 0 for a wrong one, -1 when the keypad was closed. */
-  async askCityLedgerPIN(account: Pick<LedgerAccount, 'userpin'>): Promise<1 | 0 | -1> {
+  /**
+   * 1 for the right PIN or where there is none, 0 for a wrong one, -1 when the keypad was closed, or when the account's
+   * limit can't be checked anyway.
+   */
+  async askCityLedgerPIN(account: Pick<LedgerAccount, 'userpin' | 'credit_limit'>): Promise<1 | 0 | -1> {
+    if (!isEmpty(account.credit_limit) && !this.internetService.online) {
+      this.failures.tell(text('front_common.lbl_nointernet'), text('settlement.lbl_limit_needs_connection'));
+      return -1;
+    }
     if (isEmpty(account.userpin)) return 1;
     const keypad = {
       title: 'PIN',
