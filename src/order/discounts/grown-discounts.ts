@@ -6,7 +6,7 @@ import { Failures } from '../../ui/failures.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { isBlank, isOn, num } from '../engine/amounts.ts';
 import { isLive } from '../engine/line-facts.ts';
-import type { OrderDiscountLine, OrderRecord } from '../engine/order-record.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
 import { orderTotals } from '../roads/order-arithmetic.ts';
 import { DiscountOffers } from './discount-offers.ts';
 
@@ -28,7 +28,7 @@ export class GrownDiscounts {
       if (!isLive(discount) || !isOn(discount.discount_type) || !isBlank(discount.loyalty)) continue;
       const key = `${order.guestdata.guestunkid} ${discount.discountunkid}`;
       const given = this.approved.get(key) ?? discount.calculateon;
-      const basis = basisOf(discount, order, index);
+      const basis = orderTotals.basisOfDiscount(order, index);
       const [before, now] = [given, basis].map((on) =>
         this.common.toFixDecimal((num(on) * num(discount.value)) / 100),
       );
@@ -41,17 +41,4 @@ export class GrownDiscounts {
       this.approved.set(key, basis);
     }
   }
-}
-
-/** What the discount would be given on now: with those that were there before it, and without payments and tips. */
-function basisOf(discount: OrderDiscountLine, order: OrderRecord, index: number): number {
-  const { basepriceTotal, finalTotal } = orderTotals.calculateOrderAmount(
-    structuredClone({
-      ...order,
-      discountdata: order.discountdata.slice(0, index),
-      paymentdata: [],
-      tipdata: [],
-    }),
-  );
-  return isOn(discount.discount_apply_on) ? finalTotal : basepriceTotal;
 }

@@ -85,6 +85,19 @@ export class OrderTotalsCalculator {
     };
   }
 
+  /** What that order discount would be given on now: with those before it, and without payments and tips. */
+  basisOfDiscount(order: OrderRecord, index: number): number {
+    const { basepriceTotal, finalTotal } = this.calculateOrderAmount(
+      structuredClone({
+        ...order,
+        discountdata: order.discountdata.slice(0, index),
+        paymentdata: [],
+        tipdata: [],
+      }),
+    );
+    return isOn(order.discountdata[index].discount_apply_on) ? finalTotal : basepriceTotal;
+  }
+
   /** Completes the given record in place, so hand it a copy of a master row. */
   calculateExtracharge<T extends ChargeRate>(
     charge: T,

@@ -75,6 +75,29 @@ it.each<[string, (order: OrderRecord) => SplitMergeTransferSet]>([
   }
 });
 
+it.each<[string, (order: OrderRecord) => OrderRecord[]]>([
+  ['an equal split', (order) => made(regrouper.splitOrderEqually(order, 2))],
+  [
+    'a split by quantity',
+    (order) =>
+      made(
+        regrouper.split(
+          order,
+          order.orderdata.map((one) => ({ ...order, orderdata: [one] })),
+        ),
+      ),
+  ],
+  ['a transfer', (order) => regrouper.transfer(order, orderOf(), [order.orderdata[1]]) as OrderRecord[]],
+])('after %s the orders together have the discount on as much as was approved', (_, regroup) => {
+  const order = orderWith(line(1), line(3, { product_name: 'Stew' }));
+  const sumOf = (orders: OrderRecord[]) =>
+    orders.reduce((sum, { discountdata }) => sum + num(discountdata[0].calculateon), 0);
+  for (const approvedOn of [40, 10]) {
+    order.discountdata = [{ ...orderDiscount(50), calculateon: approvedOn }];
+    expect(sumOf(regroup(order))).toBe(approvedOn);
+  }
+});
+
 describe('an equal split', () => {
   it('gives each order its own key, its own parts and its share of every amount', () => {
     const order = orderWith(line(10), line(1, { void: 1 }));

@@ -1,4 +1,4 @@
-import { num, round4, sameId } from '../amounts.ts';
+import { isBlank, num, round4, sameId } from '../amounts.ts';
 import { asUntold, isHeld } from '../kitchen.ts';
 import { divisorOf, isLive, isSoldByWeight, positionId } from '../line-facts.ts';
 import { indexToMergeInto, sameDiscounts, sameModifiers, sameRemark, sameTaxes } from '../line-matching.ts';
@@ -21,6 +21,7 @@ import { OrderTotalsCalculator } from '../order-totals.ts';
 import {
   dividedLine,
   isFixedCharge,
+  isFixedDiscount,
   percentagesOf,
   repricedLine,
   scaledCharge,
@@ -55,10 +56,12 @@ export function setOf(orders: OrderRecord[]): SplitMergeTransferSet {
 export class Regrouper {
   private readonly master: DeviceMaster;
   private readonly itemModel: OrderItemModel;
+  private readonly totals: OrderTotalsCalculator;
 
   constructor(master: DeviceMaster) {
     this.master = master;
     this.itemModel = new OrderItemModel(master);
+    this.totals = new OrderTotalsCalculator(master);
   }
 
   splitOrderEqually(order: OrderRecord, count: number): SplitMergeTransferSet {
@@ -86,6 +89,7 @@ export class Regrouper {
     const made = contents.map((content) =>
       this.newOrder({ ...order.guestdata, issplited: true, time: this.master.now() }, content),
     );
+    this.dealOutApprovals(order, made);
     made[0].deleteguestdata = [source.guestdata];
     return setOf([...made, source]);
   }
@@ -132,9 +136,28 @@ export class Regrouper {
       this.renew(...discounts);
       target.discountdata.push(...discounts);
     }
-    const totals = new OrderTotalsCalculator(this.master);
-    for (const order of [source, target]) totals.calculateOrderAmount(order);
+    for (const order of [source, target]) this.totals.calculateOrderAmount(order);
+    this.dealOutApprovals(from, to.guestdata.foliounkid ? [source] : [source, target]);
     return [source, target];
+  }
+
+  /**
+   * What a percentage was approved on goes with the dishes. Else each of the orders could grow to all of it again, and
+   * nobody would be asked.
+   */
+  private dealOutApprovals(from: OrderRecord, orders: OrderRecord[]): void {
+    const approved = percentagesIn(from).map((index) => {
+      const { calculateon } = from.discountdata[index];
+      const basis = this.totals.basisOfDiscount(from, index);
+      return isBlank(calculateon) || !basis ? undefined : Math.min(1, num(calculateon) / basis);
+    });
+    for (const order of orders) {
+      for (const [place, index] of percentagesIn(order).entries()) {
+        const part = approved[place];
+        if (part === undefined) continue;
+        order.discountdata[index].calculateon = round4(this.totals.basisOfDiscount(order, index) * part);
+      }
+    }
   }
 
   private absorbed(order: OrderRecord, marks: Partial<OrderHeader>): OrderRecord {
@@ -218,6 +241,14 @@ export class Regrouper {
     this.itemModel.removeQuantity(line, quantity);
     return [this.itemModel.removeFoliodetailIds(taken), line];
   }
+}
+
+/** The places of those discounts that `percentagesOf` gives. */
+function percentagesIn({ discountdata }: OrderRecord): number[] {
+  return [...discountdata.keys()].filter((index) => {
+    const discount = discountdata[index];
+    return isLive(discount) && !isFixedDiscount(settleCap(discount));
+  });
 }
 
 /** A percentage that the parent has as well grows with the order; another one stays the amount that it was. */
