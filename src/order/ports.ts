@@ -14,8 +14,8 @@ export abstract class OrderPrinter {
   abstract printCheckersKot(order: OrderRecord): void;
   abstract printLabels(order: OrderRecord, isReprint?: boolean): void;
   abstract openCashDrawer(): void;
-  /** Loads what a kitchen ticket needs, while the save that will ask for one is on its way. */
-  abstract warmUp(): void;
+  /** Loads what a kitchen ticket needs, while the save that will ask for one is on its way. Ends once it can be told. */
+  abstract warmUp(): void | Promise<void>;
 }
 
 /** Card payments that a gateway took. */

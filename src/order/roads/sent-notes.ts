@@ -7,6 +7,7 @@ import { sameId } from '../../core/records/values.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OWED_FOR_MS } from '../engine/kitchen.ts';
+import { OrderPrinter } from '../ports.ts';
 
 interface SentNote<Sent = unknown> {
   id: string;
@@ -51,6 +52,7 @@ export class SentNotes<Sent> {
   private readonly storage = inject(StorageService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly failures = new Failures('ORDEROPERATION');
+  private readonly orderPrinter = inject(OrderPrinter);
   private readonly common = new Common();
   private readonly key: NoteKey;
   private readonly settleOne: (sent: Sent, id: string) => Promise<boolean | undefined>;
@@ -135,10 +137,16 @@ export class SentNotes<Sent> {
     // As it is now: the user may have dealt with it meanwhile.
     const note = this.owed.find((one) => one.id === id);
     if (!note) return;
-    const isSettled = await this.settleOne(note.sent, id).catch(this.failures.log);
+    const isSettled = await this.settlePrinting(note).catch(this.failures.log);
     const isTaken = this.all.find((one) => one.id === id)?.at !== note.at;
     const isLost = isSettled === false && this.ageOf(note) > MAY_ARRIVE_MS;
     if (!isTaken && (isSettled || isLost)) this.end(id);
+  }
+
+  /** Once the printer is there, it has each ticket on record at once. Until then, nothing but the note outlives the page. */
+  private async settlePrinting({ sent, id }: SentNote<Sent>): Promise<boolean | undefined> {
+    await this.orderPrinter.warmUp();
+    return this.settleOne(sent, id);
   }
 
   private settleLater(): void {

@@ -1,15 +1,17 @@
 import { TestBed } from '@angular/core/testing';
 import { onTestFinished } from 'vitest';
 import { EventBus } from '../../core/event-bus.ts';
+import { provideLater } from '../../core/later.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { VoidKind } from '../../order/engine/order-record.ts';
+import { OrderPrinter } from '../../order/ports.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { PushRegistration } from '../../platform/push-registration.ts';
 import { PrintService } from '../../print/print.service.ts';
 import { demo } from '../../testing/back-office.ts';
-import { button } from '../../testing/dialog-gestures.ts';
+import { button, pause } from '../../testing/dialog-gestures.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { closeTill, fault, requestsTo, type StoredFolio, Till } from '../../testing/till.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -85,6 +87,25 @@ it('prints an acceptance that nobody has heard of once the back office can be as
   expect(await cld._acceptOrder(entry)).toBe(false);
   expect(till.printed).toHaveLength(4);
   expect(till.storage.read('CLDNotificationQueue')).toHaveLength(1);
+});
+
+it('notes an acceptance until the printer is there: a page that dies before would lose its ticket', async () => {
+  const noted: unknown[] = [];
+  const load = async () => {
+    await pause(500);
+    noted.push(TestBed.inject(StorageService).read('guestAnswers'));
+    return PrintService;
+  };
+  await Till.open('manager', [provideLater(OrderPrinter, load)]);
+  const kot = vi.spyOn(TestBed.inject(PrintService), 'printKot').mockResolvedValue();
+  watchAlerts();
+  const entry = await guestOrders('Table 1');
+  await fault('contactless/updatestatus', 'lose-reply');
+  await fault('contactless/getallorders', 'lose-request', { times: 3 });
+  await TestBed.inject(ContactlessOrderService)._acceptOrder(entry);
+  TestBed.inject(EventBus).publish('contactless:connected', true);
+  await expect.poll(() => kot.mock.calls).toHaveLength(1);
+  expect(noted).toMatchObject([[{ id: String(entry.queueunkid) }]]);
 });
 
 it('takes no order from a room whose guest has left, nor any without a network', async () => {

@@ -25,7 +25,7 @@ export class OrderPrints {
   private readonly failures = new Failures('ORDERSCREEN');
 
   warmUp(): void {
-    this.orderPrinter.warmUp();
+    void this.orderPrinter.warmUp();
   }
 
   printBill(order: OrderRecord): void {
