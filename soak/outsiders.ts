@@ -24,7 +24,6 @@ export class Outsiders implements Book {
   private readonly heard = new Set<string>();
   /** The numbers of the orders that waiters were told of. */
   private readonly told = new Set<string>();
-
   private hearsTaxOffice = false;
 
   /** Before the waiters sign in. Of three houses, one leaves its accounts to a hotel, one has a fiscal printer, one both. */
@@ -68,9 +67,10 @@ export class Outsiders implements Book {
     const orders = folios as PaidFolio[];
     const sales = await office.demo<TaxSale[]>('table/tax_sale');
     const charges = await office.demo<HotelCharge[]>('table/hotel_charge');
-    const hasPrinter = (await office.demo<{ FiscalQREnabled?: string }[]>('table/company'))[0]
-      .FiscalQREnabled;
-    return hasPrinter === '1' ? this.compareSales(orders, sales) : this.compareCharges(orders, charges);
+    return [
+      ...(this.hearsTaxOffice ? this.compareSales(orders, sales) : []),
+      ...this.compareCharges(orders, charges),
+    ];
   }
 
   private compareSales(orders: PaidFolio[], sales: TaxSale[]): string[] {
