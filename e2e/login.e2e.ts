@@ -87,13 +87,21 @@ test('a low screen hides no part of the login card', async ({ page }) => {
 test('a waiter mistypes, then lands without another tap, and everything is stored @phone', async ({
   page,
 }) => {
+  await submitLogin(page, 'waiter', '');
+  await expect(page.getByText('Please enter password.')).toBeVisible();
+  await dismissAlert(page, 'Please enter all the details.');
+  await expect(field(page, 'Password')).toBeFocused();
   await submitLogin(page, 'wren');
   await expect(page.getByText('Username must be from 5 to 16 characters.')).toBeVisible();
-  await dismissAlert(page, 'Please enter all the details.');
   await expect(field(page, 'User Name')).toBeFocused();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
   await submitLogin(page, 'waiter', 'not-my-password');
   await dismissAlert(page, 'Invalid credentials, Try again');
   await expect(field(page, 'Password')).toHaveValue('');
+  await expect(field(page, 'Password')).toBeFocused();
+  await expect(field(page, 'User Name')).toHaveValue('waiter');
+  await expect(field(page, 'Restaurant code')).toHaveValue('10001');
 
   // What the device holds at the very moment at which the first page appears.
   await fillLogin(page, 'waiter');

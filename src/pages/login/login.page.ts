@@ -99,10 +99,12 @@ export class LoginPage implements OnInit, ViewDidEnter {
   protected switchToFront = false;
 
   private busy = false;
+  /** What the last login has left in the form. */
+  private remains = credentials.noCredentials();
   private loadingAhead?: Promise<unknown>;
 
   ngOnInit(): void {
-    this.nav.work = { isUnderWay: () => !!this.pin || Object.values(this.form).some(Boolean) };
+    this.nav.work = { isUnderWay: () => !!this.pin || this.isTyped() };
     this.entryService.disableMenu();
     this.oemLogo = applyBrand(this.storage.read('companySetting'));
     // Once the server is gone, the alert that says so can't be fetched any more.
@@ -153,7 +155,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
       const outcome = await this.loginFlow.signIn(this.request());
       if (outcome !== 'refused') return outcome;
       if (this.selectedMode === 'PIN') this.handleWrongPin();
-      else this.tell('Error', REFUSED);
+      else this.tellAtField(REFUSED, ({ type }) => type === 'password');
       return outcome;
     });
   }
@@ -187,7 +189,8 @@ export class LoginPage implements OnInit, ViewDidEnter {
       const outcome = await login();
       this.waitingLogin = outcome === 'askEmail' ? this.storage.read('LoginResult') : undefined;
       if (outcome === 'pinDisabled') this.lockPin(PIN_DISABLED);
-      if (outcome !== 'stopped') this.clearEntries();
+      if (outcome === 'refused' || outcome === 'unanswered') this.clearEntries(this.form);
+      else if (outcome !== 'stopped') this.clearEntries();
     } finally {
       this.pin = '';
       this.busy = false;
@@ -227,13 +230,12 @@ export class LoginPage implements OnInit, ViewDidEnter {
   private validateLoginForm(): boolean {
     const problem = credentials.firstProblem(this.form);
     if (!problem) return true;
-    if (problem.message) this.zqAlert.showNotification(problem.message);
     const field = this.fields().find(({ invalid }) => invalid);
     if (field) field.touched = true;
-    void this.zqAlert.showAlertMessage('Error', 'Please enter all the details.').then(
-      () => field?.focus(),
-      () => undefined,
-    );
+    if (problem.message) this.zqAlert.showNotification(problem.message);
+    const isWhole = Object.values(this.form).every(Boolean);
+    if (problem.message && isWhole) field?.focus();
+    else this.tellAtField('Please enter all the details.', (one) => one === field);
     return false;
   }
 
@@ -270,15 +272,31 @@ export class LoginPage implements OnInit, ViewDidEnter {
     this.modes = MODES.filter(({ mode }) => usable[mode]);
   }
 
-  private clearEntries(): void {
-    this.form = credentials.noCredentials();
+  /** Of what is kept, never the password. */
+  private clearEntries(kept = credentials.noCredentials()): void {
+    this.form = { ...kept, password: '' };
+    this.remains = { ...this.form };
     this.pin = '';
     for (const field of this.fields()) field.touched = false;
+  }
+
+  /** A new build needn't wait for somebody who has gone away after a refusal. */
+  private isTyped(): boolean {
+    const { username, password, hotelcode } = this.form;
+    return !!password || username !== this.remains.username || hotelcode !== this.remains.hotelcode;
   }
 
   private tellOffline(): LoginOutcome {
     this.tell('Internet', OFFLINE);
     return 'unanswered';
+  }
+
+  /** An error, after which the user goes on in this field. */
+  private tellAtField(message: string, isMeant: (field: EntryFieldComponent) => boolean): void {
+    void this.zqAlert.showAlertMessage('Error', message).then(
+      () => this.fields().find(isMeant)?.focus(),
+      () => undefined,
+    );
   }
 
   private tell(title: string, message: string): void {
