@@ -26,8 +26,8 @@ async function moving({ page, office }: Terminal): Promise<number[]> {
   });
   await openFloor(page, office, 'manager');
   await actOn(page, guestdata.table_name, 'Split');
-  await button(page.getByRole('alertdialog'), 'Split').tap();
   await pick(page, 'Split by quantity');
+  await button(page.getByRole('alertdialog'), 'Split').tap();
 
   const samples = [];
   for (let index = 0; index < MOVES; index++) {

@@ -57,10 +57,10 @@ async function takeOrder(page: Page, name: string, seats: [seat: number, group: 
 
 const confirm = (page: Page, deed: string) => button(page.getByRole('alertdialog'), deed).tap();
 
-async function split(page: Page, name: string, kind: string): Promise<void> {
+async function split(page: Page, name: string, ...kinds: string[]): Promise<void> {
   await actOn(page, name, 'Split');
+  for (const kind of kinds) await pick(page, kind);
   await confirm(page, 'Split');
-  await pick(page, kind);
 }
 
 test('a table of four splits by seat, and pays in four ways @phone', async ({ page, office }) => {
@@ -125,19 +125,18 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   const [{ sums, foliounkid }] = await ordersOn(office, '5');
 
   await office.demo('faults', { path: SAVE, kind: 'reply', reply: { status: 'error' } });
-  await split(page, '5', 'Split equally');
-  await pick(page, 'Split equally in 2');
+  await split(page, '5', 'Split equally', 'Split equally in 2');
   await dismissAlert(page, 'The order was not split.');
   expect(await dishesOn(office, '5')).toEqual(ordered);
 
   // Another terminal changes the order while the question stands, and the back office would let that pass.
   await button(panel(page), 'Split').tap();
-  await confirm(page, 'Split');
   await pick(page, 'Split equally');
   const change = (tipdata: object[]) =>
     office.demo('table/folio', { where: { foliounkid }, set: { tipdata } });
   await change([{ foliodetailunkid: '1', amount: 2, void: 0 }]);
   await pick(page, 'Split equally in 2');
+  await confirm(page, 'Split');
   await dismissAlert(page, 'changed on another terminal');
   expect(await dishesOn(office, '5')).toEqual(ordered);
   await change([]);
@@ -152,9 +151,9 @@ test('an order is split, merged again and moved, and no refusal loses a line @ph
   });
   await button(panel(page), 'Split').tap();
   await confirm(page, 'Unlock');
-  await confirm(page, 'Split');
   await pick(page, 'Split equally');
   await pick(page, 'Split equally in 2');
+  await confirm(page, 'Split');
   await expect(table(page, '5')).toContainText('2 Running');
   expect(await dishesOn(office, '5')).toEqual([1, 2].map(() => `3/2 ${BREAD}, 1/2 ${PRAWNS}`));
   for (const half of await ordersOn(office, '5'))

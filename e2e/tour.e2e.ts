@@ -298,8 +298,8 @@ const MONEY = {
     '.left > division-pane',
     'tbody tr:nth-child(3) [role=checkbox]',
     'Split',
-    '[role=alertdialog] ion-button:last-child',
     '[role=option]:nth-child(2)',
+    '[role=alertdialog] ion-button:last-child',
   ],
 } satisfies Record<string, Road>;
 

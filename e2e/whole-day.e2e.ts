@@ -229,8 +229,8 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
 
   await test.step('afternoon: table 5 splits its bill by seat, and pays in four ways', async () => {
     await actOn(tablet, '5', 'Split');
-    await button(tablet.getByRole('alertdialog'), 'Split').tap();
     await pick(tablet, 'Split by seat');
+    await button(tablet.getByRole('alertdialog'), 'Split').tap();
     await button(tablet.locator('division-editor > .actions'), 'Save').tap();
     await expect(table(till, '5')).toContainText('4 Running');
     const [first, second, third] = [[BREAD, CHEESECAKE], [PRAWNS], [RIBS]];

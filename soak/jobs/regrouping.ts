@@ -76,16 +76,24 @@ async function regroup(
 
 async function split(waiter: Waiter, way: string, ...taps: Locator[]): Promise<void> {
   await chooseOrder(waiter, hasSeveral);
-  await regroup(waiter, 'Split', [button(waiter.alert, 'Split'), option(waiter, way), ...taps], way);
+  await regroup(waiter, 'Split', [option(waiter, way), ...taps], way);
 }
 
-const splitEqually = (waiter: Waiter) =>
-  split(waiter, 'Split equally', option(waiter, `Split equally in ${2 + waiter.dice.below(2)}`));
+const confirmed = (waiter: Waiter) => button(waiter.alert, 'Split');
 
-const splitBySeat = (waiter: Waiter) => split(waiter, 'Split by seat', editor(waiter, 'Save'));
+const splitEqually = (waiter: Waiter) =>
+  split(
+    waiter,
+    'Split equally',
+    option(waiter, `Split equally in ${2 + waiter.dice.below(2)}`),
+    confirmed(waiter),
+  );
+
+const splitBySeat = (waiter: Waiter) =>
+  split(waiter, 'Split by seat', confirmed(waiter), editor(waiter, 'Save'));
 
 const splitByQuantity = (waiter: Waiter) =>
-  split(waiter, 'Split by quantity', moveFirst(waiter), editor(waiter, 'Save'));
+  split(waiter, 'Split by quantity', confirmed(waiter), moveFirst(waiter), editor(waiter, 'Save'));
 
 async function merge(waiter: Waiter): Promise<void> {
   await panel(waiter.page).getByRole('checkbox', { name: 'Select all' }).tap();

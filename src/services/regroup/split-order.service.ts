@@ -32,8 +32,7 @@ export class SplitOrderService {
 
   /** Rejects without a value when it is refused or cancelled. An editor has them stored before it closes. */
   async splitOrder(order: OrderRecord, store: Store<SplitMergeTransferSet>): Promise<SplitMergeTransferSet> {
-    const question = { title: 'Confirm', message: text('order.lbl_confirmation2'), primaryButton: 'Split' };
-    if (!this.canSplitOrder(order) || !(await this.zqAlert.askConfirmation(question))) throw false;
+    if (!this.canSplitOrder(order)) throw false;
     const type = await this.getSplitType(order.guestdata.ordertype);
     if (type === 'equally') return this.splitOrderEqually(order);
 
@@ -42,6 +41,7 @@ export class SplitOrderService {
     if (type === 'category' && !differIn('categoryunkid'))
       throw this.refuse('front_common.lbl_category_split');
     if (type === 'pax' && !differIn('pax')) throw this.refuse('front_common.lbl_seat_split');
+    await this.confirm();
     return this.editors.split({ type, mainOrder: order }, store);
   }
 
@@ -65,7 +65,14 @@ export class SplitOrderService {
     if (!order.orderdata.some((line) => divisorOf(line) === 1)) throw this.refuse('order.lbl_warning1');
     const data = EQUAL_COUNTS.map((id) => ({ id, value: `${text('order.lbl_splitequallyin')} ${id}` }));
     const { id } = await this.modalCtrl.pickOne({ title: 'Total Receipts', data, showSearchBar: false });
+    await this.confirm();
     return new Regrouper(storedMaster).splitOrderEqually(order, id);
+  }
+
+  /** Once the user knows what he is asked about. */
+  private async confirm(): Promise<void> {
+    const question = { title: 'Confirm', message: text('order.lbl_confirmation2'), primaryButton: 'Split' };
+    if (!(await this.zqAlert.askConfirmation(question))) throw false;
   }
 
   private refuse(reason: TextKey): false {
