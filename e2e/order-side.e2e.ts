@@ -122,6 +122,7 @@ test('without the line an order is saved, recalled from the strip and paid', asy
   await save(page);
   await recallFirst(page);
   await button(line(page, 'Garlic bread'), 'One more').click();
+  await expect(orderSide(page).getByRole('status')).toHaveText('2 items');
   await quickPay(page).click();
   const saved = /Order \S+-1 · Paid.*kept on this device/;
   await expect(page.locator('ion-toast').filter({ hasText: saved })).toBeAttached();

@@ -21,6 +21,7 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
 import type { OrderChoice, OrderDetailEvent } from '../order-screen.types.ts';
 import { LineSelection } from './bulk/line-selection.ts';
 import { OrderActionComponent } from './bulk/order-action.component.ts';
+import { totalItemCount } from './footer/footer.rules.ts';
 import { OrderDetailFooterComponent } from './footer/order-detail-footer.component.ts';
 import { OrderDetailHeaderComponent } from './header/order-detail-header.component.ts';
 import { LineActionsService } from './lines/line-actions.service.ts';
@@ -65,6 +66,7 @@ export class OrderDetailComponent implements DoCheck {
   private readonly lineActionsService = inject(LineActionsService);
   private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
   private readonly common = new Common();
+  private readonly digits = this.common.getCurDigitsAfterDecimal();
   private readonly watch = new LineWatch();
   private shown?: OrderRecord;
   /** Its plus or minus is under a finger, so it must not move. */
@@ -73,7 +75,8 @@ export class OrderDetailComponent implements DoCheck {
   protected readonly selection = inject(LineSelection);
   protected readonly showDefaultName = this.common.showDefaultName();
   protected readonly shownetamount = this.common.shownetamount();
-  protected totalItems = 0;
+  /** The same number as beside the total. */
+  protected totalItems = '0';
   /** All rows keep as much room for theirs, so that their buttons stand in one column. */
   protected largestAmount = 0;
 
@@ -96,7 +99,7 @@ export class OrderDetailComponent implements DoCheck {
 
   ngDoCheck(): void {
     const live = this.lines.filter(isLive);
-    this.totalItems = live.length;
+    this.totalItems = totalItemCount(live, this.digits) || '0';
     this.largestAmount = Math.max(0, ...live.map((line) => lineFigures(line, this.shownetamount).total));
     const changed = this.watch.look(this.lines);
     if (this.shown !== this.orderdata) this.turnToOrder();
