@@ -2,8 +2,9 @@ import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { menuSide, NO_HISTORY, press, save, tapItem } from './order-steps.ts';
-import { expectTickets, ticketsOf } from './print-steps.ts';
+import { expectTickets, tearOff, ticketsOf } from './print-steps.ts';
 import { button, logOut, setFirstPage, signIn, submitLogin } from './steps.ts';
+import { openFromMenu } from './summary-steps.ts';
 import { notPrinted, openTill, printForAll, putToSleep, SERVER_AWAY } from './till-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -35,10 +36,11 @@ const expectListed = (phone: Page): Promise<void> =>
 /** The till is back, but it takes a moment until everybody knows. */
 async function printListed(phone: Page, office: BackOffice, ...tickets: RegExp[]): Promise<void> {
   await expect(async () => {
-    await button(notPrinted(phone), 'Print').tap({ timeout: 1000 });
+    if (await notPrinted(phone).isVisible())
+      await button(notPrinted(phone), 'Print').tap({ timeout: 1000 });
     await expectTickets(office, 'Kitchen', ...tickets);
+    await expect(notPrinted(phone)).toHaveCount(0);
   }).toPass();
-  await expect(notPrinted(phone)).toHaveCount(0);
 }
 
 test('what a phone prints through the till outlives its sleep, its restart and its logout', async ({
@@ -116,4 +118,12 @@ test('a phone gets its tickets out though it signs out after each order, and aft
   await expectListed(page);
   await office.demo('line', {});
   await printListed(page, office, NEW, NEW, NEW);
+
+  // A report finds its way, too, when nobody says which.
+  await office.demo('faults', { path, kind: 'http', times: 9 });
+  await press(page, 'Close');
+  await openFromMenu(page, 'Cashier report');
+  await tearOff(office);
+  await button(page.locator('page-cashier-report'), 'Print').tap();
+  await expectTickets(office, 'Receipt', 'Cashier');
 });
