@@ -10,6 +10,7 @@ import { answer, openDialogs } from '../order/items/taking-order.fixture.ts';
 import { SettlementDialog } from '../order/ports.ts';
 import { voidOrders } from '../order/roads/voiding.fixture.ts';
 import { storedMaster } from '../order/stored-master.ts';
+import { MergeOrderService } from '../services/regroup/merge-order.service.ts';
 import { button } from '../testing/dialog-gestures.ts';
 import { closeTill, Till } from '../testing/till.ts';
 import { NoChargeService } from './order-screen/button-bar/no-charge.service.ts';
@@ -46,6 +47,13 @@ const takeOff =
       if (kind === 'extracharge') await answer('Do you want to delete', 'Delete');
     };
   };
+
+const atSourcePrices = (till: Till, order: OrderRecord): OrderRecord => {
+  const source = till.storage.read('APP_businesssource')!.find((row) => row.menupriceunkid)!;
+  order.guestdata.businesssourceunkid = source.businesssourceunkid;
+  order.orderdata[0].menupriceunkid = source.menupriceunkid;
+  return order;
+};
 
 const voidPaid =
   (addsDish: boolean): Road =>
@@ -149,10 +157,7 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
     'changeRatePlan',
     'another business source for dishes that have the prices of this one',
     async (till) => {
-      const order = await till.take();
-      const source = till.storage.read('APP_businesssource')!.find((row) => row.menupriceunkid)!;
-      order.guestdata.businesssourceunkid = source.businesssourceunkid;
-      order.orderdata[0].menupriceunkid = source.menupriceunkid;
+      const order = atSourcePrices(till, await till.take());
       const terminal = till.storage.read('selectedTerminal')!;
       const takeaway = { ...terminal.outletconfig?.takeaway, businesssource: '1' };
       till.storage.add('selectedTerminal', {
@@ -163,6 +168,24 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
         void TestBed.inject(CardDialogs).editOrderInformation(order);
         const field = () => document.querySelector<HTMLElement>('order-information .pick');
         (await vi.waitUntil(field)).click();
+      };
+    },
+    'so that stays',
+  ],
+  [
+    'changeRatePlan',
+    'merging dishes that have the prices of their source into an order of another one',
+    async (till) => {
+      const orders = [
+        await till.save(atSourcePrices(till, await till.take())),
+        await till.save(await till.take()),
+      ];
+      return async () => {
+        void TestBed.inject(MergeOrderService)
+          .mergeOrders(orders)
+          .catch(() => undefined);
+        await answer('Discounts will be discarded', 'Merge');
+        await answer('Select Parent Order', orders[1].guestdata.display_order_no);
       };
     },
     'so that stays',

@@ -1,13 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import { Common } from '../../../core/common.ts';
-import { Privilege } from '../../../core/privileges.ts';
 import type { OrderTypeKey } from '../../../core/records/session-records.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
-import { type Id, type Numeric, sameId } from '../../../core/records/values.ts';
-import { isLive } from '../../../order/engine/line-facts.ts';
+import type { Id, Numeric } from '../../../core/records/values.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { isOrder } from '../../../order/engine/stored-ids.ts';
 import { orderTypeKey } from '../../../order/engine/order-types.ts';
+import { planOfSource } from '../../../order/source-prices.ts';
 import { NO_RATE_PLAN_OVERRIDE } from '../../../services/session/outlet.rules.ts';
 import { isNew } from './open-orders.rules.ts';
 
@@ -40,7 +38,6 @@ const sourceOf = ({ guestdata }: OrderRecord): Id => String(guestdata.businessso
 @Injectable({ providedIn: 'root' })
 export class RateOverride {
   private readonly storage = inject(StorageService);
-  private readonly common = new Common();
 
   /** The screen's first order. After a reload it is the last one again, or a blank one in place of a blank one. */
   resume(order: OrderRecord, isBlank: boolean): void {
@@ -67,24 +64,12 @@ export class RateOverride {
   begin(order: OrderRecord): void {
     const plans = this.sessionPlans();
     const [field, source] = [fieldOf(order), sourceOf(order)];
-    const sourcePlan = this.planOf(source);
+    const sourcePlan = planOfSource(source);
     const { guestunkid } = order.guestdata;
     this.storage.addAll({
       ratePlan: sourcePlan ? { ...plans, [field]: sourcePlan } : plans,
       ratePlanOrder: { guestunkid, isNew: isNew(order), field, source, sourcePlan, displaced: plans[field] },
     });
-  }
-
-  /** Dishes keep the prices of the source that they came under: another one would be given these as well. */
-  keepsSource(order: OrderRecord): boolean {
-    if (this.common.hasPrivilege(Privilege.changeRatePlan)) return false;
-    const plan = this.planOf(sourceOf(order));
-    return !!plan && order.orderdata.some((line) => isLive(line) && sameId(line.menupriceunkid, plan));
-  }
-
-  private planOf(source: Id): Id | undefined {
-    const rows = this.storage.read('APP_businesssource');
-    return rows?.find((row) => sameId(row.businesssourceunkid, source))?.menupriceunkid || undefined;
   }
 
   private sessionPlans() {

@@ -7,6 +7,7 @@ import type {
   OrderRecord,
 } from '../../../order/engine/order-record.ts';
 import type { LineActionContext, LineChangeResult } from '../../../order/items/line-action.ts';
+import { keepsSource } from '../../../order/source-prices.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { ChangeRatePlanComponent } from '../../change-rate-plan/change-rate-plan.component.ts';
@@ -15,7 +16,6 @@ import {
   type DetailViewerResult,
 } from '../../detail-viewer/detail-viewer.component.ts';
 import { OrderInformationComponent } from '../../order-information/order-information.component.ts';
-import { RateOverride } from '../open-orders/rate-override.service.ts';
 import { OrderedItemInformationComponent } from '../../ordered-item-information/ordered-item-information.component.ts';
 
 type Line = OrderItemLine | ModifierLine;
@@ -31,7 +31,6 @@ const DETAIL_TITLES: Record<DetailKind, TextKey> = {
 @Injectable({ providedIn: 'root' })
 export class CardDialogs {
   private readonly modalCtrl = inject(ModalService);
-  private readonly rateOverride = inject(RateOverride);
 
   /** Undefined when nothing was changed. */
   async editLine(context: LineActionContext<Line>): Promise<LineChangeResult<Line> | undefined> {
@@ -44,8 +43,12 @@ export class CardDialogs {
   /** The new header; undefined when the form wasn't saved. */
   async editOrderInformation(order: OrderRecord): Promise<OrderHeader | undefined> {
     const { guestdata } = order;
-    const keepsSource = this.rateOverride.keepsSource(order);
-    const params = { orderType: Number(guestdata.type), guestdata, isneworder: false, keepsSource };
+    const params = {
+      orderType: Number(guestdata.type),
+      guestdata,
+      isneworder: false,
+      keepsSource: keepsSource(order),
+    };
     const result = await unlessDismissed(this.modalCtrl.openFittedModal(OrderInformationComponent, params));
     return result?.action === 'SAVE' ? result.data : undefined;
   }
