@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../core/enumerations.ts';
 import { Privilege } from '../core/privileges.ts';
 import { DiscountService } from '../order/discounts/discount.service.ts';
+import { isOn } from '../order/engine/amounts.ts';
 import { DiscountCalculator } from '../order/engine/discount-calculator.ts';
 import { OrderItemModel } from '../order/engine/order-item-model.ts';
 import type { ExtraChargeLine, OrderRecord, TipLine } from '../order/engine/order-record.ts';
@@ -14,6 +15,7 @@ import { MergeOrderService } from '../services/regroup/merge-order.service.ts';
 import { button } from '../testing/dialog-gestures.ts';
 import { closeTill, Till } from '../testing/till.ts';
 import { NoChargeService } from './order-screen/button-bar/no-charge.service.ts';
+import { Counter } from './order-screen/order-screen.fixture.ts';
 import { CardDialogs } from './order-screen/order-side/card-dialogs.ts';
 import { LineActionsService } from './order-screen/order-side/lines/line-actions.service.ts';
 
@@ -116,6 +118,24 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
       order.discountdata.push(calculator.calculateOrderDiscount(regular, [], basepriceTotal, finalTotal));
       const saved = await till.save(till.addLine(await till.save(order), 3));
       return () => TestBed.inject(SettlementDialog).open(saved);
+    },
+    ' → ',
+  ],
+  [
+    'orderDiscount',
+    'dishes on an order that a discount makes free, which nobody pays',
+    async (till) => {
+      const order = await till.take();
+      const { basepriceTotal, finalTotal } = till.orderOp.calculateOrderAmount(order);
+      const afterTax = calculator.getOrderDiscount(2).find((row) => isOn(row.discount_apply_on))!;
+      const free = { ...afterTax, value: '100' };
+      order.discountdata.push(calculator.calculateOrderDiscount(free, [], basepriceTotal, finalTotal));
+      const counter = await (await Counter.at(till)).open(await till.save(order));
+      await counter.add();
+      return async () => {
+        await counter.press('Save');
+        await answer('Nothing is due', 'Yes');
+      };
     },
     ' → ',
   ],

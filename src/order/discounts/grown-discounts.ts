@@ -5,6 +5,7 @@ import { text } from '../../core/texts/text.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { isBlank, isOn, num } from '../engine/amounts.ts';
+import { nothingDue } from '../engine/is-settled.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { orderTotals } from '../roads/order-arithmetic.ts';
@@ -20,6 +21,19 @@ export class GrownDiscounts {
   private readonly common = new Common();
   /** On how much each was last approved here. */
   private readonly approved = new Map<string, number>();
+
+  /** Before a save. What is free gets its receipt number without a payment, at which this would be asked. */
+  async approveFree(order: OrderRecord): Promise<true> {
+    const { receiptno, generateReceiptNo } = order.guestdata;
+    const isPaid = order.paymentdata.some(isLive);
+    if (
+      !isPaid &&
+      (receiptno || generateReceiptNo) &&
+      nothingDue(order, this.common.getCurDigitsAfterDecimal())
+    )
+      await this.approve(order);
+    return true;
+  }
 
   /** Before a payment. Rejects without a value when nobody allows what a discount has grown to. */
   async approve(order: OrderRecord): Promise<void> {

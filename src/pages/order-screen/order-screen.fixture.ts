@@ -16,9 +16,13 @@ export class Counter {
   private fixture!: ComponentFixture<OrderscreenPage>;
 
   static async signIn(user = 'manager', providers: Provider[] = []): Promise<Counter> {
+    return Counter.at(await Till.open(user, providers));
+  }
+
+  static async at(till: Till): Promise<Counter> {
     const counter = new Counter();
     await page.viewport(1280, 800);
-    counter.till = await Till.open(user, providers);
+    counter.till = till;
     const stackThatStays = { setRoot: () => Promise.resolve(true) };
     TestBed.inject(NavigatorService).attach(stackThatStays as unknown as IonNav);
     return counter;

@@ -5,6 +5,7 @@ import { EventBus } from '../../../core/event-bus.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
+import { GrownDiscounts } from '../../../order/discounts/grown-discounts.ts';
 import { linesHeldBy } from '../../../order/engine/arrival.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
@@ -56,6 +57,7 @@ export class OrderSaving {
   private readonly prints = inject(OrderPrints);
   private readonly cutOffSaves = inject(CutOffSaves);
   private readonly saveStamp = inject(SaveStamp);
+  private readonly grownDiscounts = inject(GrownDiscounts);
   private underWay = false;
 
   private readonly keeper: OrderKeeper = {
@@ -137,9 +139,7 @@ export class OrderSaving {
     if (this.underWay) return;
     const entry = this.orders.current;
     this.underWay = true;
-    const result = await this.loader
-      .during(() => this.save(entry, action))
-      .finally(() => (this.underWay = false));
+    const result = await this.saveApproved(entry, action).finally(() => (this.underWay = false));
     this.eventListener.publish('electron:ordersaved', keyOf(entry));
     if (!result) return this.strip.redraw();
 
@@ -175,6 +175,12 @@ export class OrderSaving {
     ].join(' · ');
     const message = unsynced ? `${SAVED} ${text('order.lbl_kept_on_device')}` : SAVED;
     this.zqAlert.showNotification(message, SAVED_NOTICE_MS, heading);
+  }
+
+  private async saveApproved(entry: UnsavedOrderEntry, action: FinishAction) {
+    const approval = action === 'saveOrder' && this.grownDiscounts.approveFree(entry.modified);
+    if (approval && !(await unlessDismissed(approval))) return undefined;
+    return this.loader.during(() => this.save(entry, action));
   }
 
   /** Undefined when the order wasn't saved, which the user has then been told. */
