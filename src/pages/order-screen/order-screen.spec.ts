@@ -280,6 +280,11 @@ describe('saving', () => {
     await counter.press('Save');
     await Promise.all([counter.saveEnded(), answer('More has been paid', 'Yes')]);
     expect(page.getByText('Give this back in cash').elements()).toEqual([]);
+
+    await counter.open(await counter.till.orderOp.getOrderOnlineData((await foliosOf(order))[0].foliounkid));
+    await counter.add();
+    await counter.press('Save');
+    await answer('Put the new dishes on another order', 'OK');
   });
 
   it('sends who has taken everything off a saved order to the list, where it is voided as a whole', async () => {

@@ -7,7 +7,7 @@ import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { num, roundTo } from '../../../order/engine/amounts.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
-import type { Bit, OrderRecord } from '../../../order/engine/order-record.ts';
+import type { Bit, OrderRecord, PaymentLine } from '../../../order/engine/order-record.ts';
 import { kindOf } from '../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
@@ -43,12 +43,17 @@ export class SaveQuestions {
     // With a new payment the save is refused.
     if (unsavedPayments(order).length) return true;
     const surplus = this.surplusOf(order);
+    const before = structuredClone(original);
+    if (isCashSpentAgain(this.surplusOf(before) - Math.max(surplus, 0), order, before)) {
+      void this.zqAlert.showAlertMessage(text('order.lbl_cannotcontinue'), text('order.lbl_surplus_spent'));
+      return false;
+    }
     if (surplus <= 0) return true;
     const mayVoid = this.common.hasPrivilege(Privilege.voidSettlement);
     const question = text(mayVoid ? 'order.lbl_paid_too_much' : 'order.lbl_paid_too_much_manager');
     if (!(await this.confirm(`<b>${this.common.toFixDecimal(surplus)}</b><br>${question}`))) return false;
     // What was too much before has been dealt with at that time.
-    this.tellOfCash(order, surplus - Math.max(this.surplusOf(structuredClone(original)), 0));
+    this.tellOfCash(order, surplus - Math.max(this.surplusOf(before), 0));
     if (!order.guestdata.receiptno) order.guestdata.generateReceiptNo = 1;
     return true;
   }
@@ -60,11 +65,8 @@ export class SaveQuestions {
 
   /** The payment stands as it was booked, so only a movement of the shift explains what leaves the drawer. */
   private tellOfCash({ paymentdata }: OrderRecord, surplus: number): void {
-    const cash = paymentdata.filter((payment) => isLive(payment) && kindOf(payment) === 'CASH');
-    const back = Math.min(
-      surplus,
-      cash.reduce((sum, { amount }) => sum + num(amount), 0),
-    );
+    const cash = cashOf(paymentdata);
+    const back = Math.min(surplus, sumOf(cash));
     if (back <= 0) return;
     const hint = isOn(this.common.getUserSetting().shiftEnable) ? text('order.lbl_enter_pay_out') : '';
     const message = `<b>${this.common.toFixDecimal(back)}</b><br>${hint}`;
@@ -90,4 +92,15 @@ export class SaveQuestions {
   confirm(message: string): Promise<boolean | undefined> {
     return unlessDismissed(this.zqAlert.confirm(message, undefined, { orNo: true }));
   }
+}
+
+const cashOf = (payments: PaymentLine[]): PaymentLine[] =>
+  payments.filter((payment) => isLive(payment) && kindOf(payment) === 'CASH');
+
+const sumOf = (payments: PaymentLine[]): number => payments.reduce((sum, { amount }) => sum + num(amount), 0);
+
+/** What was paid too much has left the drawer, though its payment stands: it can't pay for what comes later. */
+function isCashSpentAgain(spent: number, order: OrderRecord, before: OrderRecord): boolean {
+  const cash = sumOf(cashOf(order.paymentdata));
+  return spent > 0 && cash > 0 && cash === sumOf(cashOf(before.paymentdata));
 }
