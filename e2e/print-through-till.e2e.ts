@@ -36,8 +36,7 @@ const expectListed = (phone: Page): Promise<void> =>
 /** The till is back, but it takes a moment until everybody knows. */
 async function printListed(phone: Page, office: BackOffice, ...tickets: RegExp[]): Promise<void> {
   await expect(async () => {
-    if (await notPrinted(phone).isVisible())
-      await button(notPrinted(phone), 'Print').tap({ timeout: 1000 });
+    if (await notPrinted(phone).isVisible()) await button(notPrinted(phone), 'Print').tap({ timeout: 1000 });
     await expectTickets(office, 'Kitchen', ...tickets);
     await expect(notPrinted(phone)).toHaveCount(0);
   }).toPass();
