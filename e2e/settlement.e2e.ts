@@ -402,11 +402,22 @@ test('each payment is charged to the hotel with its share, and the fiscal printe
   await expect.poll(async () => JSON.stringify(await foliosWith(office, RIBS))).toContain('ControlCode');
   await expectTickets(office, 'Receipt', 'CC-');
 
-  await office.demo('fiscal', undefined, 'DELETE');
+  // The printer is off for a moment. What it has missed, it hears at the next save, though nothing has changed.
+  await page.route(/:3041/, (route) => route.abort());
   await dialogsClosed(page);
   await settleRibs(page);
   await payButton(page).click();
-  await expect(page.getByText('Fiscal receipt could not be printed.')).toBeVisible();
+  const notice = page.getByText('Fiscal receipt could not be printed.');
+  await expect(notice).toBeVisible();
+  await page.unroute(/:3041/);
+  await press(page, 'Close');
+  await page.getByRole('tab', { name: /^Settled/ }).click();
+  await summaryRows(page).first().getByRole('checkbox').click();
+  await button(summary(page).locator('.actions'), 'Recall').click();
+  await expect(lines(page)).toHaveCount(1);
+  await press(page, 'Save');
+  await expect(notice).toHaveCount(0);
+  expect(await office.demo('table/tax_sale')).toMatchObject([{ amount: TOTAL }, { amount: TOTAL }]);
 });
 
 test("the hotel's, the tax office's and the guest's share in a payment outlast a reload", async ({

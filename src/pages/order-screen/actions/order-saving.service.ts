@@ -11,6 +11,7 @@ import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog, type SettlementStart } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
+import { OutsideBooks } from '../../../order/roads/outside-books.ts';
 import { type Settling, unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
@@ -56,6 +57,7 @@ export class OrderSaving {
   private readonly leaving = inject(OrderLeaving);
   private readonly prints = inject(OrderPrints);
   private readonly cutOffSaves = inject(CutOffSaves);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly saveStamp = inject(SaveStamp);
   private readonly grownDiscounts = inject(GrownDiscounts);
   private underWay = false;
@@ -81,6 +83,8 @@ export class OrderSaving {
   saveOrder(print: boolean): Promise<void> {
     const entry = this.orders.current;
     if (hasChanged(entry)) return this.finishOrder('saveOrder', print);
+    // Whoever saves a paid order again may want the tax office to hear of it at last.
+    void this.outsideBooks.settle();
     this.eventListener.publish('electron:ordersaved', keyOf(entry));
     return this.leaving.afterSave();
   }
