@@ -145,14 +145,17 @@ describe('ApiService', () => {
 
     expect(await API.doLogin({})).toEqual({ status: 'error', statusCode: 400 });
     expect(await API.doPing()).toEqual({ status: 'error', statusCode: 400 });
-    await API.checkAppUpdate();
     expect(sent()).toHaveLength(1);
+    await API.checkAppUpdate();
+    expect(sent()).toHaveLength(2);
     expect(events).toEqual(['app:update-info', 'app:update-info', 'app:update-info']);
     expect(AppUpdateInfo.hasForceUpdate()).toBe(false);
 
     await demo('table/company', { set: { update: FORCED } });
-    expect(await API.checkAppUpdate()).toMatchObject(FORCED);
-    expect(AppUpdateInfo.hasForceUpdate()).toBe(true);
+    for (const moment of ['at the login', 'at a restart']) {
+      expect(await API.checkAppUpdate(), moment).toMatchObject(FORCED);
+      expect(AppUpdateInfo.hasForceUpdate()).toBe(true);
+    }
   });
 
   it('asks past the gate whether an update is still forced, also before the login', async () => {

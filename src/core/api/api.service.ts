@@ -282,12 +282,16 @@ export class ApiService extends BackOfficeClient {
   }
 
   /**
-   * Asks for a newer version; never rejects. Behind a closed gate the local refusal replaces the notice,
-   * which opens the gate until the next check has reached the back office.
+   * Asks for a newer version; never rejects. Behind a closed gate it asks past it: the gate's own refusal would pass
+   * for the news that nothing is forced any more.
    */
   async checkAppUpdate(): Promise<UpdateNotice> {
     const nothingKnown = { available: false, force: false };
     if (AppPlatform.isWeb || !Common.isInternetAccess()) return nothingKnown;
+    if (AppUpdateInfo.hasForceUpdate()) {
+      await this.isUpdateForced();
+      return AppUpdateInfo.getUpdateInfo();
+    }
     try {
       const appversion = await this.installationService.installedVersion();
       const notice = await this.prepareHit<UpdateNotice>(UPDATE_CHECK, { appversion });
