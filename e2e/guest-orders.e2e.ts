@@ -115,6 +115,7 @@ test('where no terminal confirms them, the first save sends the dishes to the ki
   });
   await openFloor(page, office, 'manager');
   await play(office, 'guest', 'order', { place: 'Table 1', items: [{ name: 'Garlic prawns' }] });
+  await expect(table(page, '1')).not.toHaveClass(/free/);
   const addDish = async (dish: string) => {
     await actOn(page, '1', 'Recall');
     await tapItem(page, dish);
@@ -127,7 +128,8 @@ test('where no terminal confirms them, the first save sends the dishes to the ki
     expect.stringMatching(/re-?print/i),
   ]);
   await addDish('Tomato bruschetta');
-  await expectTickets(office, 'Kitchen', 'Garlic', 'Garlic', 'Tomato');
+  await addDish('Padrón peppers');
+  await expectTickets(office, 'Kitchen', 'Garlic', 'Garlic', 'Tomato', 'Padrón');
 });
 
 test('an order that comes while the terminal still connects gets its card', async ({ page, office }) => {

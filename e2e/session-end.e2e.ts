@@ -47,8 +47,10 @@ test('a token that has expired by the next start brings the login page and no al
 }) => {
   await office.demo('table/user', { where: { username: 'waiter' }, set: { multiMode: { op: '2' } } });
   await signIn(page, 'waiter');
+  const address = page.url();
+  await page.goto('about:blank');
   await office.demo('play', { as: 'token', do: 'end' });
-  await page.reload();
+  await page.goto(address);
   await expect(page.getByText('Your session has ended.')).toBeVisible();
   await expect(page.locator('ion-modal')).toHaveCount(0);
 });

@@ -114,12 +114,14 @@ describe('NetworkStatusService', () => {
     await demo('faults', { path: 'order/get', kind: 'delay', ms: 500 });
     const answer = TestBed.inject(ApiService).doPost(tunnel('order/get', {}));
     await expect.poll(() => demo('faults'), { interval: 10 }).toEqual([]);
-    await demo('faults', { path: '/torv', kind: 'delay', ms: 2000, times: 9 });
+    await demo('faults', { path: '/torv', kind: 'delay', ms: 1500, times: 9 });
     dispatchEvent(new Event('offline'));
-    void internet.pingServer();
+    const ping = internet.pingServer();
     await answer;
     await pause(50);
     expect(internet.online).toBe(false);
+    // Its verdict would come in the middle of another test.
+    await ping;
   });
 
   it('synchronises when a start that was offline finds the network before its first ping', async () => {

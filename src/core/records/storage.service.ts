@@ -39,6 +39,7 @@ const KEPT_KEYS = new Set([
   'printedHubTickets',
   'owedReceipts',
   'unheardOrders',
+  'toldGuestOrders',
   'toldSales',
   'pendingVoids',
   'keptPayments',

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
 import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { asUntold, isChanged, isHeld } from '../../../order/engine/kitchen.ts';
@@ -15,12 +16,22 @@ import { differs, hasChanged, isNew } from '../open-orders/open-orders.rules.ts'
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 import type { PrintPlan } from './saving.rules.ts';
 
+declare module '../../../core/records/stored-records.ts' {
+  interface StoredRecords {
+    /** By `foliounkid`, guests' orders whose dishes this terminal has sent to the kitchen. */
+    toldGuestOrders: string[];
+  }
+}
+
+const REMEMBERED = 200;
+
 /** Hands the printer what is due, each time in a copy of its own. */
 @Injectable({ providedIn: 'root' })
 export class OrderPrints {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly orderOp = inject(OrderService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly storage = inject(StorageService);
   private readonly common = new Common();
   private readonly failures = new Failures('ORDERSCREEN');
 
@@ -50,12 +61,15 @@ export class OrderPrints {
   }
 
   /**
-   * A guest's order that no terminal has confirmed or saved before: nobody here has told the kitchen of its dishes.
-   * Marked as a reprint, since the back office may have.
+   * A guest's order that no terminal has confirmed, at its first save here: nobody may have told the kitchen of its
+   * dishes. Marked as a reprint, since the back office or another terminal may have.
    */
   printUnconfirmed({ guestdata, orderdata }: OrderRecord, saved: OrderRecord): void {
+    const { foliounkid, contactless } = guestdata;
     const isConfirmed = isOn(this.common.getOutletConfig('other')?.orderconfirmusingterminal);
-    if (isConfirmed || guestdata.modifiedby || !isOn(guestdata.contactless?.iscontactless)) return;
+    const told = this.storage.read('toldGuestOrders') ?? [];
+    if (isConfirmed || !foliounkid || !isOn(contactless?.iscontactless) || told.includes(foliounkid)) return;
+    this.storage.add('toldGuestOrders', [...told, foliounkid].slice(-REMEMBERED));
     const isWanted = (line: OrderItemLine) =>
       isLive(line) &&
       !isHeld(line) &&
