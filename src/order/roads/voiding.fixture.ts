@@ -1,4 +1,4 @@
-import { option, outcome } from '../../testing/dialog-gestures.ts';
+import { outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
 import type { Till } from '../../testing/till.ts';
@@ -13,7 +13,7 @@ export function selected({ guestdata, paymentdata }: OrderRecord): SelectedOrder
   };
 }
 
-export const chooseReason = () => option('Guest left').click();
+export const chooseReason = () => answer('Guest left', 'Guest left');
 
 /** Walks through the dialogs as a user who needs no approval. */
 export async function voidOrders(till: Till, orders: OrderRecord[]) {
