@@ -9,10 +9,10 @@ import type { ExtraChargeLine, OrderRecord, TipLine } from '../order/engine/orde
 import { ItemService } from '../order/items/item.service.ts';
 import { answer, openDialogs } from '../order/items/taking-order.fixture.ts';
 import { SettlementDialog } from '../order/ports.ts';
-import { voidOrders } from '../order/roads/voiding.fixture.ts';
+import { selected } from '../order/roads/voiding.fixture.ts';
 import { storedMaster } from '../order/stored-master.ts';
 import { MergeOrderService } from '../services/regroup/merge-order.service.ts';
-import { button } from '../testing/dialog-gestures.ts';
+import { button, outcome } from '../testing/dialog-gestures.ts';
 import { closeTill, Till } from '../testing/till.ts';
 import { NoChargeService } from './order-screen/button-bar/no-charge.service.ts';
 import { Counter } from './order-screen/order-screen.fixture.ts';
@@ -63,7 +63,10 @@ const voidPaid =
     const paid = await till.save(till.pay(await till.take()));
     const order = addsDish ? await till.save(till.addLine(paid)) : paid;
     const shown = { ...order, paymentdata: addsDish ? [] : order.paymentdata };
-    return () => voidOrders(till, [shown]);
+    return async () => {
+      void outcome(till.orderOp.initVoidOrder([selected(shown)]));
+      await answer('Void or wastage', 'Void');
+    };
   };
 
 /**

@@ -1,4 +1,4 @@
-import { outcome } from '../../testing/dialog-gestures.ts';
+import { option, outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
 import type { Till } from '../../testing/till.ts';
@@ -13,7 +13,7 @@ export function selected({ guestdata, paymentdata }: OrderRecord): SelectedOrder
   };
 }
 
-export const chooseReason = () => answer('Guest left', 'Guest left');
+export const chooseReason = () => option('Guest left').click();
 
 /** Walks through the dialogs as a user who needs no approval. */
 export async function voidOrders(till: Till, orders: OrderRecord[]) {
