@@ -121,6 +121,7 @@ test('a phone gets its tickets out though it signs out after each order, and aft
   // A report finds its way, too, when nobody says which.
   await office.demo('faults', { path, kind: 'http', times: 9 });
   await press(page, 'Close');
+  await expect(button(page, 'Status: Online')).toBeVisible({ timeout: 40_000 });
   await openFromMenu(page, 'Cashier report');
   await tearOff(office);
   await button(page.locator('page-cashier-report'), 'Print').tap();

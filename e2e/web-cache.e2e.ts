@@ -113,7 +113,13 @@ test('a terminal stays on its build until the new one has been uploaded whole', 
 
   await expect(async () => {
     await page.clock.fastForward('01:00');
-    expect(await page.evaluate(() => caches.keys())).toEqual([`veltra-web-${id}`]);
+    expect(await page.evaluate(() => caches.keys())).toContain(`veltra-web-${id}`);
+  }).toPass(INSTALL);
+  // The earlier build goes with the last page that runs it.
+  await expect(async () => {
+    await page.reload();
+    const kept = () => page.evaluate(() => caches.keys());
+    await expect.poll(kept, { timeout: 3000 }).toEqual([`veltra-web-${id}`]);
   }).toPass(INSTALL);
   await expect(page.locator('page-login')).toBeVisible();
 });

@@ -263,7 +263,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
     await onFloor(till);
   });
 
-  await test.step('table 8 joins table 2; merging drops the service charge, as it says', async () => {
+  await test.step('table 8 joins table 2, and the service charge is on all of it', async () => {
     await actOn(tablet, '8', 'Transfer');
     await pick(tablet, 'Transfer order');
     await tablet.getByRole('option', { name: /^2 Guests: \d/ }).tap();
@@ -277,7 +277,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
     await settleNext(till, '2');
     await payCash(till);
     await onFloor(till);
-    bills.push(bill([BREAD, PRAWNS], priceOf([BREAD, PRAWNS], TAXED), 'Cash'));
+    bills.push(bill([BREAD, PRAWNS], priceOf([BREAD, PRAWNS], TAXED + SERVICE), 'Cash'));
   });
 
   const expected = 100 + takenBy(bills, 'Cash') - 12.5;

@@ -132,6 +132,9 @@ it.each<[string, object, Road, number]>([
   expect(await foliosOf(await till.save(changed))).toMatchObject([{ state: 'settled' }]);
   await voidOrders(till, [changed]);
   await expect.poll(heard).toEqual([...Array<unknown>(sales).fill(sale), itsVoid]);
+  // Until the printer's answer is here, too, the void would be told again in the next test.
+  const isUnanswered = () => till.storage.read('toldSales')?.some(([, told]) => told.isVoidSent);
+  await expect.poll(isUnanswered).toBeFalsy();
 });
 
 it('the portal hears at the next save of what it missed, and of an invoice that is asked for late', async () => {
