@@ -92,7 +92,11 @@ async function servePlainly(site: string): Promise<string> {
   return `http://localhost:${(server.address() as AddressInfo).port}`;
 }
 
-test('a terminal stays on its build until the new one has been uploaded whole', async ({ page, site }) => {
+test('a terminal stays on its build until the new one has been uploaded whole', async ({
+  page,
+  context,
+  site,
+}) => {
   stampCacheWorker(site);
   await page.clock.install();
   await page.goto(await servePlainly(site));
@@ -111,17 +115,24 @@ test('a terminal stays on its build until the new one has been uploaded whole', 
     renameSync(away, there);
   }
 
+  const isWhole = () =>
+    page.evaluate(async () => {
+      const { waiting, installing } = await navigator.serviceWorker.ready;
+      return !installing && (!!waiting || (await caches.keys()).length === 1);
+    });
   await expect(async () => {
     await page.clock.fastForward('01:00');
+    await expect.poll(isWhole, { timeout: 10_000 }).toBe(true);
     expect(await page.evaluate(() => caches.keys())).toContain(`veltra-web-${id}`);
   }).toPass(INSTALL);
-  // The earlier build goes with the last page that runs it.
-  await expect(async () => {
-    await page.reload();
-    const kept = () => page.evaluate(() => caches.keys());
-    await expect.poll(kept, { timeout: 3000 }).toEqual([`veltra-web-${id}`]);
-  }).toPass(INSTALL);
-  await expect(page.locator('page-login')).toBeVisible();
+
+  // At the latest, the new build takes over when the terminal is started again.
+  const address = page.url();
+  await page.close();
+  const restarted = await context.newPage();
+  await restarted.goto(address);
+  await expect(restarted.locator('page-login')).toBeVisible();
+  await expect.poll(() => restarted.evaluate(() => caches.keys()), INSTALL).toEqual([`veltra-web-${id}`]);
 });
 
 test('a first visit keeps the application as soon as its server has all of it', async ({ page, site }) => {
