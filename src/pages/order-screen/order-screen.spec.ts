@@ -4,7 +4,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
-import { SettlementDialog } from '../../order/ports.ts';
+import { OrderPrinter, SettlementDialog } from '../../order/ports.ts';
 import { PoleDisplayService } from '../../services/peripherals/pole-display.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../testing/till.ts';
@@ -34,6 +34,26 @@ it('begins no order for a user who may not take any', async () => {
   const begun = TestBed.inject(NewOrderService).create(OrderTypeCode.TakeAway);
   await answer("You don't have permission to take new order.", 'OK');
   expect(await begun).toBeUndefined();
+});
+
+it('keeps a saved order until the printer has been loaded, which then knows its ticket', async () => {
+  const counter = await Counter.signIn();
+  let loaded = () => undefined as void;
+  const loading = new Promise<void>((resolve) => (loaded = resolve));
+  vi.spyOn(TestBed.inject(OrderPrinter), 'warmUp').mockReturnValue(loading);
+  await counter.open();
+  await counter.add();
+  const { order } = counter;
+  const ended = counter.saveEnded();
+  await counter.press('Save');
+  await expect.poll(() => foliosOf(order)).toHaveLength(1);
+  await pause(300);
+  expect(counter.till.storage.read('unsavedDirtyOrders')).toHaveLength(1);
+  expect(counter.till.printed).not.toContain('kot');
+
+  loaded();
+  await ended;
+  await expect.poll(() => counter.till.printed).toContain('kot');
 });
 
 describe('closing', () => {

@@ -11,6 +11,7 @@ import { isSamePart } from '../../../order/engine/stored-ids.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderPrinter } from '../../../order/ports.ts';
 import { printTickets } from '../../../order/roads/cut-off-saves.ts';
+import { within } from '../../../platform/printing/within.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { differs, hasChanged, isNew } from '../open-orders/open-orders.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
@@ -24,6 +25,7 @@ declare module '../../../core/records/stored-records.ts' {
 }
 
 const REMEMBERED = 200;
+const LOADING_MS = 5000;
 
 /** Hands the printer what is due, each time in a copy of its own. */
 @Injectable({ providedIn: 'root' })
@@ -35,8 +37,9 @@ export class OrderPrints {
   private readonly common = new Common();
   private readonly failures = new Failures('ORDERSCREEN');
 
-  warmUp(): void {
-    void this.orderPrinter.warmUp();
+  /** Ends once a ticket would outlive the page. Nobody waits for long. */
+  async warmUp(): Promise<void> {
+    await within(LOADING_MS, Promise.resolve(this.orderPrinter.warmUp())).catch(this.failures.log);
   }
 
   printBill(order: OrderRecord): void {
@@ -65,10 +68,12 @@ export class OrderPrints {
    * dishes. Marked as a reprint, since the back office or another terminal may have.
    */
   printUnconfirmed({ guestdata, orderdata }: OrderRecord, saved: OrderRecord): void {
-    const { foliounkid, contactless } = guestdata;
+    const { foliounkid, contactless, modifiedby } = guestdata;
     const isConfirmed = isOn(this.common.getOutletConfig('other')?.orderconfirmusingterminal);
     const told = this.storage.read('toldGuestOrders') ?? [];
-    if (isConfirmed || !foliounkid || !isOn(contactless?.iscontactless) || told.includes(foliounkid)) return;
+    if (isConfirmed || !foliounkid || !isOn(contactless?.iscontactless)) return;
+    // Not every save is noted in the header.
+    if (modifiedby || told.includes(foliounkid)) return;
     this.storage.add('toldGuestOrders', [...told, foliounkid].slice(-REMEMBERED));
     const isWanted = (line: OrderItemLine) =>
       isLive(line) &&

@@ -201,8 +201,10 @@ export class OrderSaving {
       // Should the application die from here on, the order comes back with its key, and its number stays taken.
       await this.orders.storeDurably();
       const sent = structuredClone(entry.modified);
-      this.prints.warmUp();
+      const isPrinterThere = this.prints.warmUp();
       const result = await this.orderOp.finishOrder([entry.modified]);
+      // Until then, the order is all that a dying page would leave of its ticket.
+      await isPrinterThere;
       if (result.status === 'success') return { sent, saved: result.data };
       if (result.arrived) this.cutOffSaves.printArrived(sent, result.arrived, sent.pushed?.cutOff);
       // It has its answer now: an equal change at the back office is somebody else's.
