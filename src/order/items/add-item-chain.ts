@@ -4,6 +4,9 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { isEmpty, isOn, sameId } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { num } from '../engine/amounts.ts';
+import { divisorOf, isSoldByWeight } from '../engine/line-facts.ts';
+import type { OrderItemLine } from '../engine/order-record.ts';
 import { BASE_PRICES } from '../engine/rate-plan-resolver.ts';
 import { CurrentOrder, FREE_OF_CHARGE } from './current-order.ts';
 import { ItemDialogs, type ItemWizardAnswers } from './item-dialogs.ts';
@@ -42,6 +45,17 @@ export class AddItemChain {
     const item = this.setItemAsPerRatePlan(tile);
     if (this.current.pricesNothing) Object.assign(item, FREE_OF_CHARGE, { menupriceunkid: BASE_PRICES });
     return this.checkForSubgroup(item, this.rulesFor(item));
+  }
+
+  /** More of a line whose dish has another price by now; undefined while the line's own still holds. */
+  atNewPrice(line: OrderItemLine, quantity: number): WorkingItem | undefined {
+    const product = this.menuSide.allProducts.find((one) => sameId(one.productunkid, line.productunkid));
+    if (!product || this.current.pricesNothing || isSoldByWeight(line) || divisorOf(line) !== 1)
+      return undefined;
+    const item = this.setItemAsPerRatePlan(product);
+    const isTyped = isOn(item.isopenprice) || isOn(item.isopenitem);
+    if (isTyped || num(item.price) === num(line.price)) return undefined;
+    return { ...item, modifier: this.modifiers.atPricesOfNow(line), quantity };
   }
 
   /** A working copy at the price, the stock and the freeze state of this moment. */

@@ -1,4 +1,5 @@
 import { Common } from '../../core/common.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
 import { VoidKind } from '../engine/order-record.ts';
 import { answer, approveAsManager, OrderScreen } from './taking-order.fixture.ts';
 
@@ -187,6 +188,25 @@ describe('changing lines', () => {
     new Common().storage.add('APP_freezeitem', [frozen]);
     await Promise.all([screen.act('add'), answer('Recalled', 'OK')]);
     expect(screen.lines[0].quantity).toBe(1);
+  });
+
+  it('gives more of a dish at the price of that moment, and what was voided since the last save at its own', async () => {
+    const screen = await OrderScreen.open('waiter', OrderTypeCode.DineIn);
+    const { storage } = new Common();
+    const [[id, season]] = Object.entries(storage.read('APP_HappyHours')!);
+    storage.add('APP_HappyHours', { [id]: { ...season, activedays: '0' } });
+    vi.setSystemTime(new Date().setHours(18, 0));
+    await screen.tap('903', 2);
+    screen.lines[0].remark = 'No foam';
+    screen.save();
+    vi.setSystemTime(new Date().setHours(19, 30));
+    await Promise.all([screen.act('remove'), giveReason()]);
+    await typeQuantity(screen, '4');
+    await screen.act('add');
+    expect(screen.lines.map((line) => [line.quantity, line.price, line.remark])).toEqual([
+      [2, 4.55, 'No foam'],
+      [3, 6.5, 'No foam'],
+    ]);
   });
 
   it('lowers an unsaved weight of 1 instead of voiding it, and voids it rather than going below 0', async () => {

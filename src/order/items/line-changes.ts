@@ -13,8 +13,10 @@ import { isLive, isReward, isSoldByWeight } from '../engine/line-facts.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import type { Bit, ModifierLine, OrderItemLine } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
+import { AddItemChain } from './add-item-chain.ts';
 import { CurrentOrder } from './current-order.ts';
 import { hasLine, type LineActionContext, type LineChangeResult } from './line-action.ts';
+import { LineEntry } from './line-entry.ts';
 import { isUnsaved, LineVoids, pendingVoidOf } from './line-voids.ts';
 import { LineState, MAX_QUANTITY, SMALLEST_WEIGHT } from './line.rules.ts';
 import { PendingVoids } from './pending-voids.ts';
@@ -29,6 +31,8 @@ export class LineChanges {
   private readonly availability = inject(ProductAvailability);
   private readonly voids = inject(LineVoids);
   private readonly offers = inject(DiscountOffers);
+  private readonly chain = inject(AddItemChain);
+  private readonly entry = inject(LineEntry);
   private readonly pendingVoids = new PendingVoids(storedMaster);
   private readonly common = new Common();
   private readonly itemModel = new OrderItemModel(storedMaster);
@@ -118,8 +122,15 @@ export class LineChanges {
     if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return false;
     if (!(await this.offers.allowsMore(item, amount))) return false;
     const pending = pendingVoidOf(context);
+    // What was voided since the last save comes back at its own price.
+    const back = pending ? Math.min(amount, pending.quantity) : 0;
+    const further = amount > back ? this.chain.atNewPrice(item, round4(amount - back)) : undefined;
     if (pending) context.other_data = this.pendingVoids.resize(pending, item, -amount) ?? {};
-    this.itemModel.addQuantity(item, amount);
+    if (back || !further) this.itemModel.addQuantity(item, further ? back : amount);
+    if (further) {
+      this.entry.addLike(item, further);
+      this.zqAlert.showNotification(text('order.lbl_price_changed'));
+    }
     return true;
   }
 

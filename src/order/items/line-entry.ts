@@ -1,7 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { EventBus } from '../../core/event-bus.ts';
+import { isHeld } from '../engine/kitchen.ts';
+import { isLive } from '../engine/line-facts.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import type { OrderItemLine } from '../engine/order-record.ts';
+import { pick } from '../engine/pick.ts';
 import { storedMaster } from '../stored-master.ts';
 import { CurrentOrder } from './current-order.ts';
 import type { WorkingItem } from './item-records.ts';
@@ -22,6 +25,18 @@ declare module '../../core/event-bus.ts' {
   }
 }
 
+/** What was said of a dish when it was ordered, and holds for more of it. */
+const AS_ORDERED = [
+  'product_name',
+  'alternate_name',
+  'alternate_name_print',
+  'pax',
+  'courseunkid',
+  'remark',
+  'hold',
+  'holdcourse',
+] as const;
+
 /** Puts an item whose questions are all answered on the order: as a new line, or into an equal one. */
 @Injectable({ providedIn: 'root' })
 export class LineEntry {
@@ -41,18 +56,31 @@ export class LineEntry {
         itemorderid: nextItemOrderId(lines),
       });
     }
-    const index = this.itemModel.getIndexOfItem(this.current.receiptType, lines, line);
-    const equal = index < 0 ? undefined : lines[index];
+    const equal = this.equalOf(line);
     // About one that is sold out the user was asked before all other questions.
     const short = isSoldOut(line.menu_stock) ? [] : this.availability.shortOfStock([line], [...lines, line]);
     if (short.length > 0 && !(await this.availability.confirmOutOfStock(short))) return;
     this.processItemnext(line, equal, item);
   }
 
+  /** More of a dish that is on the order, at another price. About the stock the user was asked. */
+  addLike(ordered: OrderItemLine, item: WorkingItem): void {
+    const line = Object.assign(this.itemModel.prepareItem(item), pick(ordered, AS_ORDERED));
+    line.discount = structuredClone(ordered.discount.filter(isLive));
+    this.itemModel.recalculateLine(this.itemModel.removeFoliodetailIds(line));
+    // Joined with a fired line, a held one would reach the kitchen at once.
+    const alike = this.current.order.orderdata.filter((other) => isHeld(other) === isHeld(line));
+    this.processItemnext(line, this.equalOf(line, alike), item);
+  }
+
   processLoyaltyItem(line: OrderItemLine): void {
     // Other lines may have come since the reward was prepared.
     this.append(line);
     this.announce();
+  }
+
+  private equalOf(line: OrderItemLine, lines = this.current.order.orderdata): OrderItemLine | undefined {
+    return lines[this.itemModel.getIndexOfItem(this.current.receiptType, lines, line)];
   }
 
   private processItemnext(line: OrderItemLine, equal: OrderItemLine | undefined, item: WorkingItem): void {

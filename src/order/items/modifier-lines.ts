@@ -4,9 +4,10 @@ import type { ModifierItemRecord, ProductModifierRule } from '../../core/records
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import { num } from '../engine/amounts.ts';
 import { divisorOf, isLive } from '../engine/line-facts.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
-import type { ModifierLine } from '../engine/order-record.ts';
+import type { ModifierLine, OrderItemLine } from '../engine/order-record.ts';
 import { storedMaster } from '../stored-master.ts';
 import { CurrentOrder, FREE_OF_CHARGE } from './current-order.ts';
 import type { ModifierChoice, ModifierGroupEntry, ModifierParent, ProductTile } from './item-records.ts';
@@ -78,6 +79,18 @@ export class ModifierLines {
       moditemorderid: nextModifierOrderId(item.modifier ?? []),
     };
     return this.itemModel.prepareModifierItem(modifier, Number(item.quantity), divisorOf(item));
+  }
+
+  /** The line's modifiers for more of its dish. One whose price was typed, or that is gone from the menu, keeps it. */
+  atPricesOfNow(line: OrderItemLine): ModifierLine[] {
+    return line.modifier.filter(isLive).map((modifier) => {
+      const choice = this.getModifierItem(modifier.modifiergroupunkid ?? '', line).find((one) =>
+        sameId(one.modifieritemtranunkid, modifier.modifieritemtranunkid),
+      );
+      const totalprice =
+        choice && !isOn(choice.isopenprice) ? num(choice.display_price) : modifier.totalprice;
+      return { ...modifier, totalprice, addFlag: 0, oldquantity: 0 };
+    });
   }
 
   /** The set-menu parts of the groups that aren't forced. No right lifts their active times. */
