@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { OrderItemModel } from '../../../order/engine/order-item-model.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { storedMaster } from '../../../order/stored-master.ts';
 import { closeTill, foliosOf } from '../../../testing/till.ts';
 import { allClosed, button, option } from '../../../testing/dialog-gestures.ts';
@@ -82,6 +83,26 @@ describe('no charge', () => {
     await answer('The kitchen has not been told', 'Cancel');
     expect(await charging).toBe(false);
     expect(order.paymentdata).toEqual([]);
+  });
+
+  it("asks for the account's PIN when more is given, also where that costs nothing", async () => {
+    const { till } = await Counter.signIn();
+    const accounts = till.storage.read('APP_NoChargeAccounts')!;
+    const free = (order: OrderRecord) => {
+      for (const line of order.orderdata)
+        new OrderItemModel(storedMaster).recalculateLine(Object.assign(line, { price: 0 }));
+      return order;
+    };
+    const order = free(await till.take(1, 5));
+    const { cfaccountunkid } = accounts.find(({ userpin }) => userpin)!;
+    const saved = await till.save(till.pay(order, 'CASH', { cfaccountunkid }));
+    const charge = () => TestBed.inject(NoChargeService).charge(saved);
+    expect(await charge()).toBe(true);
+
+    free(till.addLine(saved));
+    const charging = charge();
+    await answer('PIN', 'Cancel');
+    expect(await charging).toBe(false);
   });
 
   it('puts the balance on the last payment that is not void', async () => {

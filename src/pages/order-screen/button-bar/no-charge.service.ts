@@ -151,8 +151,9 @@ export class NoChargeService {
     payment: PaymentLine,
   ): Promise<boolean> {
     const { baldue } = this.orderOp.calculateOrderAmount(order);
-    if (baldue === 0) return true;
+    if (baldue === 0 && !this.givesMore(order)) return true;
     if (!(await this.askNoChargePin(account))) return false;
+    if (baldue === 0) return true;
     Object.assign(payment, {
       amount: round4(payment.amount + baldue),
       updated: 1,
