@@ -83,6 +83,8 @@ for (const [width, height] of [
     }
 
     await openSettlement(page);
+    for (const key of await settlement(page).locator('.keypad button:enabled').all())
+      await expect(key).toBeInViewport({ ratio: 0.99 });
     await chooseCurrency(page, 'BD');
     const sign = settlement(page).getByText('BD', { exact: true });
     expect((await sign.boundingBox())!.x).toBeGreaterThanOrEqual(
