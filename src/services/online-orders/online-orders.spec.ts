@@ -202,6 +202,7 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
 it("keeps the tables' waiting orders for a page that is opened again without a line", async () => {
   await Till.open();
   const entry = await guestOrders('Table 1');
+  await guestOrders('Table 2');
   await signIn('manager', { outlet: 'Kitchen' });
   const openPage = async () => {
     const read = TestBed.runInInjectionContext(() => pendingOrders('_getOrders'));
@@ -214,8 +215,19 @@ it("keeps the tables' waiting orders for a page that is opened again without a l
 
   // Answered meanwhile, through its alert.
   await TestBed.inject(ContactlessOrderService)._declineOrder(entry);
-  expect(await openPage()).toEqual(before.filter((id) => id !== String(entry.queueunkid)));
+  const left = before.filter((id) => id !== String(entry.queueunkid));
+  expect(await openPage()).toEqual(left);
+  // As each start does.
   TestBed.inject(EventBus).publish('user:loggedin');
+  expect(await openPage()).toEqual(left);
+
+  const storage = TestBed.inject(StorageService);
+  const terminal = storage.read('selectedTerminal')!;
+  storage.add('selectedTerminal', { ...terminal, outletunkid: '0' });
+  expect(await openPage()).toEqual([]);
+  storage.add('selectedTerminal', terminal);
+  expect(await openPage()).toEqual(left);
+  storage.remove('waitingGuests');
   expect(await openPage()).toEqual([]);
 });
 
