@@ -82,7 +82,7 @@ export class PaymentTaking {
       if (change && changedue.amountNonFormatted) {
         const { entry, totals } = open.settlement;
         const table = changeTable(entry, changedue, totals.finalTotal + (surcharge?.growth ?? 0));
-        void this.zqAlert.showAlertMessage(text('front_common.lbl_changedue'), table);
+        void this.zqAlert.showAlertMessage(text('front_common.lbl_changedue'), table, 'done');
       }
       open.settlement.take(payment);
       open.changedue = changedue;

@@ -8,6 +8,7 @@ import { MessagePipe } from './message.pipe.ts';
 
 const BADGES = {
   warning: { icon: 'warning-outline', tone: 'wait' },
+  done: { icon: 'checkmark', tone: 'go' },
   offline: { icon: 'cloud-offline-outline', tone: 'stop' },
   online: { icon: 'cloud-done-outline', tone: 'go' },
 } satisfies Record<AlertType, object>;

@@ -4,7 +4,7 @@ export interface ModalResult {
   data: string;
 }
 
-export type AlertType = 'warning' | 'offline' | 'online';
+export type AlertType = 'warning' | 'done' | 'offline' | 'online';
 
 export interface ConfirmationOptions {
   /** Plain text. */

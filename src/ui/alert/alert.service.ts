@@ -9,6 +9,7 @@ import { ModalService } from '../modal/modal.service.ts';
 import type {
   AlertButton,
   AlertInput,
+  AlertType,
   ChoiceOptions,
   ConfirmationOptions,
   ModalResult,
@@ -37,11 +38,11 @@ export class AlertService implements UserMessages {
   private readonly openMessages = new Map<string, Promise<true>>();
 
   /** A message with "OK", above all else. It needn't be awaited; the same one is never up twice. */
-  showAlertMessage(title: string, message: string): Promise<true> {
+  showAlertMessage(title: string, message: string, type: AlertType = 'warning'): Promise<true> {
     const key = JSON.stringify([title, message]);
     let read = this.openMessages.get(key);
     if (!read) {
-      read = this.askConfirmation({ title, message, primaryButton: 'OK', isAlert: true }, true)
+      read = this.askConfirmation({ title, message, type, primaryButton: 'OK', isAlert: true }, true)
         .then(() => true as const)
         .finally(() => this.openMessages.delete(key));
       this.openMessages.set(key, read);
