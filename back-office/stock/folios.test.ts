@@ -152,6 +152,11 @@ it('books no more of an order than was ordered, and offers again what is voided'
   const { foliounkid } = await receive(40, true);
   expect(await status()).toBe('COMPLETED');
   expect([(await receive(9))['status'], await received()]).toEqual(['error', 40]);
+  // A later save of the receipt completes nothing.
+  const recalled = await folios('GRN').read(foliounkid);
+  recalled.order_detail.mark_po_complete = false;
+  await saveFolio(recalled);
+  expect(await status()).toBe('COMPLETED');
   const [{ reasonunkid: voidreasonunkid }] = await data<Fields[]>('reason/getreasonlist', { id: 6 });
   await call('folio/void', { foliounkid, voidreasonunkid });
   expect(await status()).toBe('APPROVED');

@@ -112,9 +112,9 @@ function settleOrder({ body }: Folio, isNew: boolean): void {
   if (isNew && body.order.mark_po_complete) setStatus(order, 'COMPLETED');
 }
 
-/** What the receipt had completed waits for its goods again. */
+/** A completed order waits for these goods again. */
 function reopenOrder({ body: { order: header } }: Folio): void {
-  const order = header.mark_po_complete && documents.get(header.purchaseorderunkid);
+  const order = isOn(header.is_received_from_po) && documents.get(header.purchaseorderunkid);
   if (order && order.status === 'COMPLETED') setStatus(order, 'APPROVED');
 }
 

@@ -88,7 +88,8 @@ export class InventoryItemsService {
         const isMarked = !unit.isActive && sameId(unit.unitunkid, currentId);
         return { id: unit.unitunkid, value: isMarked ? inactiveName(unit.unit_name) : unit.unit_name, unit };
       });
-    if (items.length < 2) {
+    // A line may have lost its unit: then the item's only one is a choice, too.
+    if (items.every(({ id }) => sameId(id, currentId))) {
       this.failures.tell('No Records', 'It seems like you have not configured multiple units!');
       return undefined;
     }

@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { demo } from '../../testing/back-office.ts';
-import { button } from '../../testing/dialog-gestures.ts';
+import type { Id } from '../../core/records/values.ts';
+import { allClosed, button, option } from '../../testing/dialog-gestures.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { InventoryItemsService } from './inventory-items.service.ts';
 
@@ -26,4 +27,25 @@ it('asks about lines that pass a limit in base units, unless the stock cannot be
   expect(await tooMany).toBe(false);
   await demo('faults', { path: 'inv_voucher/get_stock', kind: 'http' });
   expect(await receive(21)).toBe(true);
+});
+
+it("offers an item's only unit to a line that has lost its own", async () => {
+  await signIn('storeman');
+  const invItems = TestBed.inject(InventoryItemsService);
+  const catalog = await invItems.getInventoryData();
+  const { itemmasterunkid, unitunkid } = catalog.active.find(({ name }) => name === 'Candles')!;
+  const choose = (curr_unitunkid: Id) =>
+    invItems.unitSelection(catalog, {
+      itemmasterunkid,
+      curr_unitunkid,
+      currentPrice: 4,
+      myEvent: new MouseEvent('click'),
+    });
+
+  const chosen = choose('taken off');
+  await option('piece').click();
+  expect(await chosen).toMatchObject({ unitunkid, price: 4 });
+  expect(await choose(unitunkid)).toBeUndefined();
+  await button('OK').click();
+  await allClosed();
 });

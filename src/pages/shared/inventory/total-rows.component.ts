@@ -42,9 +42,15 @@ import { commit, fieldWidth, type TotalRow } from './grid.ts';
   styles: `
     :host(.totals) {
       display: grid;
-      /* A long total takes room from the other column */
+      /* A long sum takes room from the other column */
       grid: repeat(4, auto) / auto-flow minmax(min-content, 1fr);
       column-gap: var(--s6);
+    }
+    @media (max-width: 991px) and (orientation: portrait) {
+      /* Two long sums don't fit beside each other */
+      .grand {
+        grid-area: 5 / 1 / auto / span 2;
+      }
     }
     span {
       display: flex;
