@@ -205,7 +205,7 @@ async function processCount(written: Written): Promise<void> {
       }));
     },
     record,
-    stock: (ids: Id[]) => levels(ALL, ids),
+    stock: (ids: Id[], time: BookTime = ALL) => levels(time, ids),
   };
   const clock = { now, workingDay, latestDay: latestDay() };
   const named = await findCountedTwice(count, reader, clock);
@@ -276,7 +276,7 @@ async function take(one: Action): Promise<void> {
   expect([...booked.values()]).toEqual(all.map((shelf) => shelf.booked));
 }
 
-it('books what lay there at the last count, and what has moved since', { timeout: 180_000 }, async () => {
+beforeEach(async () => {
   await terminal.login('admin');
   [{ outletunkid }] = await terminal.demo<{ outletunkid: string }[]>('table/outlet?outlettype=BOTH');
   const stock = await data<{ items: InventoryItem[]; units: InventoryUnit[] }>(
@@ -284,6 +284,21 @@ it('books what lay there at the last count, and what has moved since', { timeout
     {},
   );
   catalog = new ItemCatalog(stock.items, stock.units);
+});
+
+it('asks about a count of weeks ago that was processed after this one was written', async () => {
+  await begin();
+  for (const hours of [1, 24 * 40]) {
+    await take({ does: 'wait', hours });
+    await take({ does: 'close the day' });
+    await take({ does: 'lose', item: 'Rice', quantity: 1 });
+    await take({ does: 'count', names: ['Rice'], moment: 'now' });
+  }
+  for (let process = 0; process < 2; process++) await take({ does: 'process', pick: 0 });
+  expect(counts).toHaveLength(1);
+});
+
+it('books what lay there at the last count, and what has moved since', { timeout: 180_000 }, async () => {
   const actions = fc.array(action, { minLength: 20, maxLength: 60, size: 'max' });
   const holds = fc.asyncProperty(actions, async (drawn) => {
     await begin();

@@ -6,7 +6,7 @@ import { text } from '../../core/texts/text.ts';
 import { bookStockInUnit, type PhysicalStockLine } from '../../services/inventory/engine/stock-vouchers.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
 import { nameList } from '../../services/inventory/messages.ts';
-import { latestDay, outletSettings, userId, workingDay } from '../../services/inventory/setup.ts';
+import { latestDay, outletId, outletSettings, userId, workingDay } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button } from '../shared/inventory/common-actions.ts';
@@ -92,7 +92,10 @@ export class PhysicalStockPage implements OnInit {
     const reader: CountReader = {
       list: (day) => this.list(writtenOn(day)),
       record: (id) => this.invApi.getVoucherRecord(id),
-      stock: (ids) => this.invApi.getStockNow(ids),
+      stock: (ids, time) =>
+        time
+          ? this.invApi.getStockDetail(time.filterdate, ids, outletId(), time.stockID)
+          : this.invApi.getStockNow(ids),
     };
     const clock = { now: new Date(), workingDay: workingDay(), latestDay: latestDay() };
     const twice = await this.loader.during(() => findCountedTwice(count, reader, clock));

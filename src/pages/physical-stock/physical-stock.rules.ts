@@ -64,27 +64,32 @@ function isProcessedSince(
   return mayBeNext ? undefined : true;
 }
 
+/** Whether the books hold of the line's item what they held when it was counted. */
+function isAsThen({ itemmasterunkid, bookstock }: PhysicalStockLine, levels: StockLevel[]): boolean {
+  const stock = levels.find((level) => sameId(level.itemmasterunkid, itemmasterunkid))?.stock_on_hand;
+  return Math.abs(numberOf(stock) - numberOf(bookstock)) < 1e-4;
+}
+
 /**
  * The items whose difference another count has booked since they were set beside the books, with that count's number:
  * this one doesn't reckon with it. Where nobody knows which came first, it does if the books hold what they held then.
  */
 export function countedTwice(count: Count, processed: Count[], levels: StockLevel[], clock: Clock): string[] {
-  return differences(count).flatMap(({ name, itemmasterunkid: id, bookstock, tran_datetime }) => {
-    const stock = levels.find((level) => sameId(level.itemmasterunkid, id))?.stock_on_hand;
-    const isAsThen = Math.abs(numberOf(stock) - numberOf(bookstock)) < 1e-4;
+  return differences(count).flatMap((line) => {
+    const { name, itemmasterunkid: id, tran_datetime } = line;
     const others = processed.filter(
       (other) =>
-        differences(other).some((line) => sameId(line.itemmasterunkid, id)) &&
-        (isProcessedSince(other.voucher_detail, tran_datetime, clock) ?? !isAsThen),
+        differences(other).some(({ itemmasterunkid }) => sameId(itemmasterunkid, id)) &&
+        (isProcessedSince(other.voucher_detail, tran_datetime, clock) ?? !isAsThen(line, levels)),
     );
     return others.map(({ voucher_detail }) => `${name} (${voucher_detail.voucher_no})`);
   });
 }
 
 /** Those whose counts may have been processed since this one was written: an older one may have waited, too. */
-function daysToSearch(filterdate: string, latestDay: string): string[] {
+function daysToSearch(filterdate: string, latestDay: string, daysBefore: number): string[] {
   const day = readDate(filterdate);
-  day.setDate(day.getDate() - 7);
+  day.setDate(day.getDate() - daysBefore);
   const days = [];
   for (; dateText(day) <= latestDay; day.setDate(day.getDate() + 1)) days.push(dateText(day));
   return days;
@@ -93,8 +98,8 @@ function daysToSearch(filterdate: string, latestDay: string): string[] {
 export interface CountReader {
   list(day: string): Promise<Pick<RegisterRow, 'id' | 'status' | 'isvoid'>[]>;
   record(id: Id): Promise<Count>;
-  /** All that is booked by now. */
-  stock(ids: Id[]): Promise<StockLevel[]>;
+  /** All that is booked by now, or only what is by now on the books of that time. */
+  stock(ids: Id[], time?: VoucherHeader): Promise<StockLevel[]>;
 }
 
 /** `countedTwice`, among all counts that may have been processed since. */
@@ -103,10 +108,14 @@ export async function findCountedTwice(
   reader: CountReader,
   clock: Clock & { latestDay: string },
 ): Promise<string[]> {
-  const ids = differences(count).map((line) => line.itemmasterunkid);
+  const lines = differences(count);
+  const ids = lines.map((line) => line.itemmasterunkid);
   if (!ids.length) return [];
   const { voucherunkid: own, filterdate } = count.voucher_detail;
-  const days = daysToSearch(filterdate, clock.latestDay);
+  // Each day is a request. What an older count has booked since has changed the books of this one's time.
+  const then = await reader.stock(ids, count.voucher_detail);
+  const isUnchanged = lines.every((line) => isAsThen(line, then));
+  const days = daysToSearch(filterdate, clock.latestDay, isUnchanged ? 7 : 62);
   const rows = (await Promise.all(days.map((day) => reader.list(day)))).flat();
   const processed = rows.filter((row) => row.status === 'PROCESSED' && isLive(row) && !sameId(row.id, own));
   if (!processed.length) return [];
