@@ -211,17 +211,17 @@ test('of a bill with a discount, only dishes move that leave it worth something,
   page,
   office,
 }) => {
-  const voucher = { isremarkable: '0', value: '15' };
+  const voucher = { isremarkable: '0', value: '20' };
   await office.demo('table/discount', { where: { discount_name: 'Voucher 5 off' }, set: voucher });
   await openFloor(page, office, 'manager');
-  const moveRibs = async (from: string, to: string) => {
+  const move = async (dish: string, from: string, to: string, order = 'New Order') => {
     await actOn(page, from, 'Transfer');
     await pick(page, 'Transfer items');
-    await button(row(page, 'left', RIBS), 'Move right').tap();
+    await button(row(page, 'left', dish), 'Move right').tap();
     const total = await pane(page, 'right').locator('.total.grand span').innerText();
     await editorButton(page, 'Continue').tap();
     await page.getByRole('option', { name: to, exact: true }).tap();
-    await pick(page, 'New Order');
+    await pick(page, order);
     return Number(total);
   };
   for (const [name, discount] of [
@@ -230,6 +230,7 @@ test('of a bill with a discount, only dishes move that leave it worth something,
   ]) {
     await takeOrder(page, name, [
       [1, 'Starters', BREAD],
+      [1, 'Starters', PRAWNS],
       [1, 'Mains', RIBS],
     ]);
     await actOn(page, name, 'Recall');
@@ -240,14 +241,28 @@ test('of a bill with a discount, only dishes move that leave it worth something,
     await onFloor(page);
   }
 
-  await moveRibs('5', '8');
+  await move(RIBS, '5', '8');
   await dismissAlert(page, 'The discount is more than the total');
   await editorButton(page, 'Cancel').tap();
   await confirm(page, 'Yes');
-  expect([await dishesOn(office, '5'), await dishesOn(office, '8')]).toEqual([[`1 ${BREAD}, 1 ${RIBS}`], []]);
+  expect([await dishesOn(office, '5'), await dishesOn(office, '8')]).toEqual([
+    [`1 ${BREAD}, 1 ${PRAWNS}, 1 ${RIBS}`],
+    [],
+  ]);
   await button(panel(page), 'Close').tap();
 
-  const total = await moveRibs('6', '8');
+  // An order that is there has no such percentage.
+  const [before] = await ordersOn(office, '5');
+  const shown = await move(PRAWNS, '6', '5', before.guestdata.display_order_no);
+  const question = await page.getByRole('alertdialog').innerText();
+  await confirm(page, 'Yes');
+  await expect.poll(() => dishesOn(office, '5')).toEqual([`1 ${BREAD}, 2 ${PRAWNS}, 1 ${RIBS}`]);
+  const [after] = await ordersOn(office, '5');
+  const charged = after.sums.finalTotal - before.sums.finalTotal;
+  expect(charged).toBeGreaterThan(shown);
+  expect(question).toContain(`: ${shown.toFixed(2)} → ${charged.toFixed(2)}`);
+
+  const total = await move(RIBS, '6', '8');
   await expect(table(page, '8')).toContainText('1 Running');
   expect(await ordersOn(office, '8')).toMatchObject([
     { sums: { finalTotal: total }, discountdata: [{ discount_name: 'Regular guest 10%', value: 10 }] },

@@ -21,3 +21,7 @@ export function keepsSource({ guestdata, orderdata }: OrderRecord): boolean {
   const plan = planOfSource(guestdata.businesssourceunkid);
   return !!plan && orderdata.some((line) => isLive(line) && sameId(line.menupriceunkid, plan));
 }
+
+/** Whether these dishes would come under another source there, which hides why they were sold at these prices. */
+export const hidesSource = (dishes: OrderRecord, target: OrderRecord): boolean =>
+  !sameId(dishes.guestdata.businesssourceunkid, target.guestdata.businesssourceunkid) && keepsSource(dishes);

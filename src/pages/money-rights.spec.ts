@@ -12,12 +12,14 @@ import { SettlementDialog } from '../order/ports.ts';
 import { selected } from '../order/roads/voiding.fixture.ts';
 import { storedMaster } from '../order/stored-master.ts';
 import { MergeOrderService } from '../services/regroup/merge-order.service.ts';
+import { TransferTarget } from '../services/regroup/transfer-target.ts';
 import { button, outcome } from '../testing/dialog-gestures.ts';
 import { closeTill, Till } from '../testing/till.ts';
 import { NoChargeService } from './order-screen/button-bar/no-charge.service.ts';
 import { Counter } from './order-screen/order-screen.fixture.ts';
 import { CardDialogs } from './order-screen/order-side/card-dialogs.ts';
 import { LineActionsService } from './order-screen/order-side/lines/line-actions.service.ts';
+import { RegroupDialogs } from './shared/division/regroup-dialogs.ts';
 
 /** What is still allowed to everybody, and gives the step that takes the right. */
 type Road = (till: Till) => Promise<() => unknown>;
@@ -209,6 +211,22 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
           .catch(() => undefined);
         await answer('Discounts will be discarded', 'Merge');
         await answer('Select Parent Order', orders[1].guestdata.display_order_no);
+      };
+    },
+    'so that stays',
+  ],
+  [
+    'changeRatePlan',
+    'moving dishes that have the prices of their source to an order of another one',
+    async (till) => {
+      const order = await till.save(atSourcePrices(till, till.addLine(await till.take())));
+      const other = await till.save(await till.take());
+      vi.spyOn(TestBed.inject(TransferTarget), 'chooseOrder').mockResolvedValue(other);
+      return async () => {
+        void outcome(TestBed.inject(RegroupDialogs).transfer(order, () => Promise.resolve(false)));
+        const arrow = () => document.querySelector<HTMLElement>('division-editor .left .move');
+        (await vi.waitUntil(arrow)).click();
+        await button('Continue').click();
       };
     },
     'so that stays',

@@ -1,11 +1,13 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { Common } from '../../core/common.ts';
 import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
-import type { OrderRecord } from '../../order/engine/order-record.ts';
+import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
 import { OrderDivision, type Side } from '../../order/engine/regroup/order-division.ts';
 import { Regrouper } from '../../order/engine/regroup/regrouper.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { hidesSource } from '../../order/source-prices.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import type { TransferPair } from '../../services/regroup/regroup-editors.ts';
 import { RegroupSave } from '../../services/regroup/regroup-save.ts';
@@ -16,6 +18,9 @@ import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { orderLabel, pageTitle } from '../shared/division/division.rules.ts';
 import { StoringDialog } from '../../ui/modal/storing-dialog.ts';
+
+const unrounded = ({ finalTotal, roundoffTotal, hiddenRoundOff }: OrderTotals): number =>
+  finalTotal - roundoffTotal - hiddenRoundOff;
 
 /** Chooses the items that go to another order, and that order. It saves nothing itself. */
 @Component({
@@ -45,6 +50,7 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
   private readonly loader = inject(LoaderService);
   private readonly regroupSave = inject(RegroupSave);
   private readonly transferTarget = inject(TransferTarget);
+  private readonly common = new Common();
 
   ngOnInit(): void {
     const { guestdata } = this.order;
@@ -68,16 +74,31 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
   private async prepareTransferOrders(): Promise<TransferPair | undefined> {
     const target = await this.transferTarget.chooseOrder(this.order);
     const [source] = await this.regroupSave.read([this.order.guestdata]);
-    const outcome = new Regrouper(storedMaster).transfer(
-      source,
-      target,
-      this.division.on('right').parts.orderdata,
-    );
-    if (typeof outcome !== 'string') return outcome;
+    const moved = this.division.on('right').parts.orderdata;
+    if (hidesSource({ ...source, orderdata: moved }, target))
+      return void this.zqAlert.showAlertMessage('Warning', text('order.lbl_source_prices'));
+    const outcome = new Regrouper(storedMaster).transfer(source, target, moved);
+    if (typeof outcome !== 'string') return (await this.checkCost(target, outcome[1])) ? outcome : undefined;
     void (outcome === 'too many'
       ? this.zqAlert.showAlertMessage(text('item.lbl_maxQty'), text('item.lbl_maxItemQtyValid'))
       : this.zqAlert.showAlertMessage('Warning', text('order.lbl_changed_meanwhile')));
     return undefined;
+  }
+
+  /** The editor has shown what the items cost on an order of their own. Nobody pays more without being told. */
+  private async checkCost(before: OrderRecord, after: OrderRecord): Promise<boolean> {
+    if (!before.guestdata.foliounkid) return true;
+    const shown = this.division.on('right').orderTotal;
+    const [was, is] = [before, after].map((order) =>
+      orderTotals.calculateOrderAmount(structuredClone(order)),
+    );
+    const extra = this.common.toFixDecimal(unrounded(is) - unrounded(was) - unrounded(shown));
+    if (Number(extra) <= 0) return true;
+    const [here, there] = [shown.finalTotal, is.finalTotal - was.finalTotal].map((sum) =>
+      this.common.toFixDecimal(sum),
+    );
+    const number = escapeHtml(before.guestdata.display_order_no);
+    return this.ask(`#${number}: ${here} → ${there}<br>${text('order.lbl_costs_more_there')}`);
   }
 
   private async checkBalance(source: OrderRecord): Promise<boolean> {

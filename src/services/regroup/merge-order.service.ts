@@ -2,12 +2,11 @@ import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
 import { spentRewards } from '../../order/discounts/spent-rewards.ts';
-import { sameId } from '../../order/engine/amounts.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
 import { Regrouper, type SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
 import { rewardsOn } from '../../order/engine/rewards.ts';
-import { keepsSource } from '../../order/source-prices.ts';
+import { hidesSource } from '../../order/source-prices.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -47,10 +46,7 @@ export class MergeOrderService {
 
   /** A merged order has the parent's source, which would hide under whose prices the others' dishes were sold. */
   private keepsSources(parent: OrderRecord, children: OrderRecord[]): boolean {
-    const source = parent.guestdata.businesssourceunkid;
-    const other = children.find(
-      (order) => !sameId(order.guestdata.businesssourceunkid, source) && keepsSource(order),
-    );
+    const other = children.find((order) => hidesSource(order, parent));
     if (!other) return true;
     const name = `#${other.guestdata.display_order_no}`;
     return this.failures.refusal('Warning', `${name}: ${text('order.lbl_source_prices')}`);

@@ -46,7 +46,7 @@ export class TransferTarget {
     return tableOf(table);
   }
 
-  /** A running order of any table, as the back office has it now, or a new one there. */
+  /** A running order of any table, as the back office has it now, or a new one there, which came the same way. */
   async chooseOrder(source: OrderRecord): Promise<OrderRecord> {
     const filter = { order_type: OrderTypeCode.DineIn, page_size: MOST_LISTED };
     const running = await this.failures.attempt(() =>
@@ -68,6 +68,7 @@ export class TransferTarget {
         ...orderParams.initOrderParams(OrderTypeCode.DineIn),
         ...tableOf(table),
         ...this.waiterAt(table),
+        businesssourceunkid: source.guestdata.businesssourceunkid,
       });
       orderTotals.applyAutoExtracharge(target);
       return target;
