@@ -3,7 +3,12 @@ export const commandLine = {
   allowPositionals: true,
   allowNegative: true,
   options: {
-    port: { type: 'string', default: '8990', value: 'N', about: 'its port, else 8990 or the next free one' },
+    port: {
+      type: 'string',
+      default: '8990',
+      value: 'N',
+      about: "the back office's port, else 8990 or the next free one",
+    },
     host: { type: 'string', value: 'ADDRESS', about: 'where it listens, unless on this computer only' },
     open: { type: 'boolean', about: 'lets other computers use it, controls and printers included' },
     keep: { type: 'boolean', value: '[FILE]', about: 'keeps the data for the next start' },
