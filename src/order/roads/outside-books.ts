@@ -32,7 +32,7 @@ export class OutsideBooks implements OrderBooks {
 
   /** The hotels hear first, since their ids go to the back office with the payments. Rejects when that can't be asked. */
   async beforeStoring(orders: OrderRecord[]): Promise<void> {
-    const concerned = orders.filter((order) => this.hotelBooks.owes(order) || this.taxOffice.concerns(order));
+    const concerned = orders.filter((order) => this.concerns(order));
     await this.taxOffice.look(concerned);
     await this.note(concerned);
     await this.hotelBooks.settle(concerned);
@@ -40,7 +40,7 @@ export class OutsideBooks implements OrderBooks {
 
   /** `stored` is the back office's copy. It gets the tax office's answer, which its receipt must show. Never rejects. */
   async afterStoring(stored: OrderRecord, sent = stored): Promise<void> {
-    this.hotelBooks.tellOfStandingCharges([sent]);
+    this.hotelBooks.tellOfStandingCharges([sent]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(stored).catch(this.failures.log);
     await this.closeNote(sent, !!isTold && !this.hotelBooks.owes(stored));
   }
@@ -94,7 +94,9 @@ export class OutsideBooks implements OrderBooks {
   }
 
   async afterVoiding(orders: OrderRecord[]): Promise<void> {
-    this.hotelBooks.tellOfStandingCharges(orders.map(asVoid));
+    const voided = orders.map(asVoid);
+    this.hotelBooks.tellOfStandingCharges(voided).catch(this.failures.log);
+    await this.note(voided.filter((order) => this.concerns(order)));
     const isTold = await this.taxOffice.tellVoided(orders);
     for (const order of orders) await this.closeNote(order, isTold && !this.hotelBooks.owes(asVoid(order)));
   }
@@ -108,6 +110,7 @@ export class OutsideBooks implements OrderBooks {
     const [stored] = await this.storedCopies.of([blankOrder(guestdata)]);
     if (!stored) return false;
     const order = await this.tellHotel(stored, true);
+    this.hotelBooks.tellOfStandingCharges([order]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(order, true);
     return (isTold && !this.hotelBooks.owes(order)) || undefined;
   }
@@ -123,8 +126,13 @@ export class OutsideBooks implements OrderBooks {
     return this.orderApiService.getOrderData(order.guestdata.foliounkid!);
   }
 
+  private concerns(order: OrderRecord): boolean {
+    return this.hotelBooks.owes(order) || this.taxOffice.concerns(order);
+  }
+
+  /** All at once: the page may die at any moment. */
   private async note(orders: OrderRecord[]): Promise<void> {
-    for (const order of orders) await this.notes.begin(keyOf(order), blankOrder(order.guestdata));
+    await Promise.all(orders.map((order) => this.notes.begin(keyOf(order), blankOrder(order.guestdata))));
   }
 
   private async closeNote(order: OrderRecord, isHeard: boolean): Promise<void> {

@@ -1,7 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { messageOf } from '../../../core/api/refusal.ts';
+import { escapeHtml } from '../../../core/html.ts';
 import { text } from '../../../core/texts/text.ts';
+import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
+import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
 import {
@@ -27,17 +30,20 @@ export class HotelBooks {
   private readonly accountPostings = inject(AccountPostings);
   private readonly roomVoids = inject(RoomVoids);
   private readonly reversals = inject(Reversals);
+  private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
 
-  /** Something is left to tell that a request could tell. */
+  /** Something is left to tell the hotel or, where that has no request for it, the user. */
   owes(order: OrderRecord): boolean {
-    const gone = chargesToTakeBack(order, this.reversals).filter((line) => !isTakenBackByHand(line));
-    return gone.length > 0 || chargesToMake(order, this.reversals).length > 0;
+    return (
+      chargesToTakeBack(order, this.reversals).length > 0 || chargesToMake(order, this.reversals).length > 0
+    );
   }
 
   /** Writes the hotels' ids into the given orders. What has been carried out is not sent again. */
   async settle(orders: OrderRecord[], isQuiet = false): Promise<void> {
     const gone = orders.map((order) => chargesToTakeBack(order, this.reversals));
+    for (const payment of gone.flat().filter(isTakenBackByHand)) this.reversals.owe('chargevoid', payment);
     const rooms = orders.flatMap((order, index) =>
       gone[index].filter(isExternalPosting).map((payment) => this.takeBack(order, payment, isQuiet)),
     );
@@ -67,31 +73,33 @@ export class HotelBooks {
   /** Another room is about to be charged: what it takes to void the charges that are to go once that has been done. */
   async noteCharges(order: OrderRecord): Promise<void> {
     const isGoing = (line: PaymentLine) =>
-      isExternalPosting(line) && isVoidedHere(line) && !this.reversals.isDone('chargevoid', line);
+      effectsOf(line).room && isVoidedHere(line) && !this.reversals.isDone('chargevoid', line);
     const going = order.paymentdata.filter(isGoing);
-    for (const payment of going) await this.roomVoids.noteCharge(order, payment);
+    for (const payment of going.filter(isExternalPosting)) await this.roomVoids.noteCharge(order, payment);
     for (const payment of going) this.reversals.owe('chargevoid', payment);
   }
 
   /** It hasn't been done. */
   keepCharges(order: OrderRecord): void {
-    for (const payment of order.paymentdata)
+    for (const payment of order.paymentdata.filter(isVoidedHere))
       if (this.reversals.isOwed('chargevoid', payment)) this.reversals.forget('chargevoid', payment);
   }
 
-  /** Once the orders are stored: names those of whose charges only the hotel can take one back. */
-  tellOfStandingCharges(orders: OrderRecord[]): void {
-    const numbers = orders.flatMap((order) => {
-      const standing = chargesToTakeBack(order, this.reversals).filter(isTakenBackByHand);
-      // A later save has the voided payment again.
-      for (const payment of standing) this.reversals.remember('chargevoid', payment);
-      return standing.length ? order.guestdata.display_order_no : [];
+  /** Once the orders are stored: names those of whose charges only the hotel can take one back. Owed until that is read. */
+  async tellOfStandingCharges(orders: OrderRecord[]): Promise<void> {
+    const numbers: string[] = [];
+    const standing = orders.flatMap((order) => {
+      const payments = chargesToTakeBack(order, this.reversals).filter(isTakenBackByHand);
+      if (payments.length) numbers.push(order.guestdata.display_order_no);
+      return payments;
     });
     if (!numbers.length) return;
-    this.failures.tell(
-      text('common.lbl29'),
-      `${text('payment.lbl_room_charge_stands')} ${numbers.join(', ')}`,
+    const message = `${text('payment.lbl_room_charge_stands')} ${numbers.join(', ')}`;
+    const isRead = await unlessDismissed(
+      this.zqAlert.showAlertMessage(text('common.lbl29'), escapeHtml(message)),
     );
+    // A later save has the voided payment again.
+    if (isRead) for (const payment of standing) this.reversals.remember('chargevoid', payment);
   }
 
   private async takeBack(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<void> {

@@ -5,6 +5,7 @@ import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
 import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { voidOrders } from '../voiding.fixture.ts';
 import { OutsideBooks } from '../outside-books.ts';
 import { AccountCharges } from './account-charges.ts';
@@ -134,6 +135,25 @@ describe('taking a room charge back', () => {
     expect(await charges()).toMatchObject([{ voided: false }]);
     await till.save(till.addLine(saved, 2));
     expect(document.body.textContent).not.toContain('must be taken back');
+  });
+
+  it.each<[string, (order: OrderRecord) => Promise<unknown>]>([
+    ['a payment', (order) => till.save(voidPayment(order))],
+    ['an order', (order) => voidOrders(till, [order])],
+  ])('says so again until somebody has read it, when %s was voided', async (_, correct) => {
+    await correct(await reread(await post(await roomOrder('ROOM'))));
+    const unread = await dialogWith('must be taken back at the hotel');
+    TestBed.inject(ModalService).dismissAllOpenModel();
+    await vi.waitUntil(() => !unread.isConnected);
+    const later = TestBed.inject(OutsideBooks);
+    await vi.waitFor(async () => {
+      await later.settle();
+      expect(document.body.textContent).toContain('must be taken back at the hotel');
+    }, 5000);
+    await answer('must be taken back at the hotel', 'OK');
+    await later.settle();
+    expect(document.body.textContent).not.toContain('must be taken back');
+    expect(till.storage.read('unheardOrders')).toEqual([]);
   });
 
   it('negates an outside charge as it was made, once, however the order is edited and saved', async () => {
