@@ -72,13 +72,26 @@ test('a new build reloads the page; one that stays keeps its own files', async (
 
   rmSync(join(site, 'old-dialog.js'));
   const { id } = stampCacheWorker(site);
-  const reloaded = page.waitForEvent('load', INSTALL);
-  await lookForNewBuild(page);
-  await reloaded;
+  // As on a busy terminal: calls go out all the time, and the application registers its worker late.
+  await page.addInitScript(async () => {
+    setInterval(() => void fetch('/v53/static/torv/', { method: 'POST' }).catch(() => undefined), 50);
+    await (await navigator.serviceWorker.ready).update();
+  });
+  await page.reload();
+  await page.waitForEvent('load', INSTALL);
   expect(await staying.evaluate('import("/old-dialog.js").then((module) => module.default)')).toBe('old');
 
+  // Had it been starting when the build took over, it would have missed the notice.
+  const reloadedAgain = page.waitForEvent('load', INSTALL);
+  await staying.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        new BroadcastChannel('sw-messages').onmessage = () => resolve();
+        navigator.serviceWorker.controller!.postMessage('page-started');
+      }),
+  );
   await staying.close();
-  await page.reload();
+  await reloadedAgain;
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual([`veltra-web-${id}`]);
 });
 

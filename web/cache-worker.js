@@ -17,7 +17,11 @@ const settingsFiles = new Set(['environment.js', 'platform.js'].map(addressOf));
 const outdatedPages = new Set();
 let settingsRenewedAt = 0;
 
-addEventListener('install', (event) => event.waitUntil(install()));
+addEventListener('install', (event) => {
+  event.waitUntil(install());
+  // A call that passed through here would start this worker again while the next build's is to replace it.
+  event.addRoutes?.({ condition: { requestMethod: 'POST' }, source: 'network' });
+});
 addEventListener('activate', (event) => event.waitUntil(activate()));
 addEventListener('message', (event) => event.waitUntil(greet(event.source)));
 addEventListener('fetch', (event) => {
@@ -49,20 +53,24 @@ function renewPages() {
   new BroadcastChannel('sw-messages').postMessage({ reload: true });
 }
 
-/** A page listens only once it has started. */
+/** A page listens only once it has started, and this worker may have taken over meanwhile. */
 async function greet({ id }) {
-  if (outdatedPages.delete(id)) renewPages();
+  const runsEarlierBuild = (await predecessors())?.pages.includes(id);
+  if (outdatedPages.delete(id) || runsEarlierBuild) renewPages();
   await dropPredecessors();
+}
+
+async function predecessors() {
+  return (await stored(PREDECESSORS))?.json();
 }
 
 /** A page that puts its reload off for an order still loads its dialogs from the earlier build. */
 async function dropPredecessors() {
-  const cache = await caches.open(CACHE);
-  const note = await (await cache.match(PREDECESSORS))?.json();
+  const note = await predecessors();
   if (!note || registration.installing) return;
   if ((await clients.matchAll()).some(({ id }) => note.pages.includes(id))) return;
   await Promise.all(note.builds.map((name) => caches.delete(name)));
-  await cache.delete(PREDECESSORS);
+  await (await caches.open(CACHE)).delete(PREDECESSORS);
 }
 
 /** Nothing for what is none of our business: calls of the application, and other pages of this host. */

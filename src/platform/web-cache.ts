@@ -19,6 +19,9 @@ export class WebCache {
   /** Calls back when this page should begin anew: it runs an earlier build than the worker keeps, or old settings. */
   async register(onNewBuild: () => void): Promise<void> {
     new BroadcastChannel('sw-messages').addEventListener('message', onNewBuild);
+    // Not after `register`: that ends with the installation of a new build, when the worker of the old one is being
+    // stopped. A message would start it again, and the new build would wait for minutes.
+    navigator.serviceWorker.controller?.postMessage('page-started');
     // A first worker may bring a later build than the one that this page has got from the server.
     const startScript = document.querySelector<HTMLScriptElement>('script[defer]')?.src ?? '';
     const compare = async () => (await caches.match(startScript)) ?? onNewBuild();
@@ -40,7 +43,6 @@ export class WebCache {
         const settle = () => worker?.state === 'redundant' && tryAgain();
         worker?.addEventListener('statechange', settle, { once: true });
       };
-      registration.active?.postMessage('page-started');
       // The browser has looked for a new build already, but perhaps before anybody watched what became of it.
       if (registration.active) await registration.update();
     } catch (error) {
