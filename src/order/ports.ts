@@ -18,6 +18,8 @@ export abstract class OrderPrinter {
   abstract warmUp(): void | Promise<void>;
 }
 
+export type TicketPrinter = Pick<OrderPrinter, 'printKot' | 'printCheckersKot' | 'printLabels'>;
+
 /** Card payments that a gateway took. */
 export abstract class CardRefunds {
   /** Whether the money went back to the card. */

@@ -52,15 +52,28 @@ export class PrintJournal {
   private readonly common = new Common();
   private readonly underWay = new Set<string>();
 
+  /** News that `note` will be given once the printer has been loaded. */
+  announce(job: OrderPrint): void {
+    const entry = this.entryOf(job);
+    if (!markOf(job) || this.underWay.has(entry.mark)) return;
+    void claimTab(THIS_TAB);
+    this.keep({ ...entry, tab: THIS_TAB });
+  }
+
   /** Nothing while the very same news is on its way. */
   note(job: OrderPrint): JournalEntry | undefined {
+    return this.begin(this.entryOf(job));
+  }
+
+  private entryOf(job: OrderPrint): JournalEntry {
     const mark = markOf(job);
     const earlier = mark ? this.entries.find((entry) => entry.mark === mark) : undefined;
     // The same items may well be moved to the same table twice.
-    const isRepeat = !!earlier && !earlier.job && !job.printData.guestdata.transferMessage;
+    const isRepeat =
+      !!earlier && (!earlier.job || !!earlier.isRepeat) && !job.printData.guestdata.transferMessage;
     const owed = job.countsAs && this.findMissingBill(billOf(job));
     if (owed) this.write(this.without(owed));
-    return this.begin({
+    return {
       got: (earlier ?? owed)?.got,
       isRepeat,
       counted: owed?.counted,
@@ -69,7 +82,7 @@ export class PrintJournal {
       at: Date.now(),
       job,
       outlet: this.common.getOutletID(),
-    });
+    };
   }
 
   /** Whether a bill of the order has been counted and never came out, so that the next one is no copy. */

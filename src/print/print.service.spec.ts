@@ -16,6 +16,7 @@ import type { ManagerApproval } from '../ui/manager/manager-check.ts';
 import type { HandedPrint } from './cloud-print.ts';
 import { CustomBillService } from './custom-bill.service.ts';
 import { layoutText, row } from './engine/layouts.ts';
+import { NotedTickets } from './noted-tickets.ts';
 import { PrintService } from './print.service.ts';
 
 const KITCHEN = {
@@ -94,6 +95,18 @@ it('prints on the other network printers when one is off or its template is brok
       'Attic: we are unable to connect to the printer with the provided details',
       '127.0.0.1: we are unable to connect to the printer with the provided details',
     ]);
+});
+
+it('prints once what was noted while it was being loaded, also where that page has died', async () => {
+  attach({ ...TICKETS, ...KITCHEN });
+  const noted = TestBed.inject(NotedTickets);
+  noted.printKot(structuredClone(order), false, true);
+  await Promise.all([service.resume(), service.printKot(order, false, true)]);
+  await expect.poll(printed).toEqual(['Kitchen: 2 Pie hot p ú']);
+  order.orderdata[0].quantity = 3;
+  noted.printKot(order, false, true);
+  await service.resume();
+  await expect.poll(printed).toEqual(['Kitchen: 2 Pie hot p ú', 'Kitchen: 3 Pie hot p ú']);
 });
 
 it('sends a text printer a picture of what its own letters cannot write', async () => {

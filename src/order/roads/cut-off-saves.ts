@@ -8,7 +8,7 @@ import { sameId } from '../engine/amounts.ts';
 import { linesHeldBy, linesPerhapsHeldBy } from '../engine/arrival.ts';
 import { isNews } from '../engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
-import { OrderPrinter } from '../ports.ts';
+import { OrderPrinter, type TicketPrinter } from '../ports.ts';
 import { EarlierSaves } from './earlier-saves.ts';
 import { OwedReceipts } from './owed-receipts.ts';
 import { SentNotes } from './sent-notes.ts';
@@ -23,7 +23,7 @@ interface CutOffSave {
 const NOTICE_MS = 4000;
 
 /** Tickets for what was new in `sent`, under the number that `saved` has been given. */
-export function printTickets(printer: OrderPrinter, sent: OrderRecord, saved: OrderRecord): void {
+export function printTickets(printer: TicketPrinter, sent: OrderRecord, saved: OrderRecord): void {
   const { isNewOrder, transferMessage } = sent.guestdata;
   const guestdata = { ...saved.guestdata, isNewOrder, transferMessage };
   const ticket = () => structuredClone({ ...sent, guestdata });

@@ -56,6 +56,16 @@ it('keeps a saved order until the printer has been loaded, which then knows its 
   await expect.poll(() => counter.till.printed).toContain('kot');
 });
 
+it('notes the tickets of a saved order whose printer loads for longer than anybody waits', async () => {
+  const counter = await Counter.signIn();
+  vi.spyOn(TestBed.inject(OrderPrinter), 'warmUp').mockReturnValue(new Promise(() => undefined));
+  await counter.open();
+  await counter.add();
+  await counter.press('Save');
+  const noted = () => counter.till.storage.read('printJournal')?.map(({ job }) => job?.type);
+  await expect.poll(noted, { timeout: 15_000 }).toEqual(['kot', 'checkers', 'label']);
+});
+
 describe('closing', () => {
   it('needs the right for a changed order, also when others are open, but not for an untouched one', async () => {
     const counter = await Counter.signIn();

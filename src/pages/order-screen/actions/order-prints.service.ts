@@ -9,9 +9,10 @@ import { isLive } from '../../../order/engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
 import { isSamePart } from '../../../order/engine/stored-ids.ts';
 import { OrderService } from '../../../order/order.service.ts';
-import { OrderPrinter } from '../../../order/ports.ts';
+import { OrderPrinter, type TicketPrinter } from '../../../order/ports.ts';
 import { printTickets } from '../../../order/roads/cut-off-saves.ts';
 import { within } from '../../../platform/printing/within.ts';
+import { NotedTickets } from '../../../print/noted-tickets.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { differs, hasChanged, isNew } from '../open-orders/open-orders.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
@@ -31,15 +32,21 @@ const LOADING_MS = 5000;
 @Injectable({ providedIn: 'root' })
 export class OrderPrints {
   private readonly orderPrinter = inject(OrderPrinter);
+  /** Until the printer has been loaded, nothing else would outlive the page. */
+  private ticketPrinter: TicketPrinter = inject(NotedTickets);
   private readonly orderOp = inject(OrderService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly storage = inject(StorageService);
   private readonly common = new Common();
   private readonly failures = new Failures('ORDERSCREEN');
 
-  /** Ends once a ticket would outlive the page. Nobody waits for long. */
+  /** Ends once a bill, too, would outlive the page. Nobody waits for long. */
   async warmUp(): Promise<void> {
-    await within(LOADING_MS, Promise.resolve(this.orderPrinter.warmUp())).catch(this.failures.log);
+    const load = async () => {
+      await this.orderPrinter.warmUp();
+      this.ticketPrinter = this.orderPrinter;
+    };
+    await within(LOADING_MS, load()).catch(this.failures.log);
   }
 
   printBill(order: OrderRecord): void {
@@ -53,7 +60,7 @@ export class OrderPrints {
   /** The tickets show what was new in `sent`, under the number that `saved` has been given. */
   printAfterSave(plan: PrintPlan, sent: OrderRecord, saved: OrderRecord): void {
     this.tellChanged(sent);
-    if (plan.tickets) printTickets(this.orderPrinter, sent, saved);
+    if (plan.tickets) printTickets(this.ticketPrinter, sent, saved);
     if (plan.bill === 'onSave')
       this.orderPrinter.printingWrapper(
         'saveOrder',
@@ -95,7 +102,7 @@ export class OrderPrints {
     // The kitchen waits only for a number that the back office has given.
     const numbered = display_order_no ? posted : ((await stored) ?? posted);
     if (differs(posted.orderdata, entry.original.orderdata))
-      printTickets(this.orderPrinter, posted, numbered);
+      printTickets(this.ticketPrinter, posted, numbered);
     const receipt = await stored;
     if (receipt) this.orderPrinter.printingWrapper('settleOrder', receipt, withPrint);
   }

@@ -203,7 +203,7 @@ export class OrderSaving {
       const sent = structuredClone(entry.modified);
       const isPrinterThere = this.prints.warmUp();
       const result = await this.orderOp.finishOrder([entry.modified]);
-      // Until then, the order is all that a dying page would leave of its ticket.
+      // Until then, the order is all that a dying page would leave of its bill.
       await isPrinterThere;
       if (result.status === 'success') return { sent, saved: result.data };
       if (result.arrived) this.cutOffSaves.printArrived(sent, result.arrived, sent.pushed?.cutOff);
