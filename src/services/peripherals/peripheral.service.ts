@@ -42,6 +42,8 @@ export interface PrintTemplateOption {
 
 /** The first screen of a session asks before the socket is there. */
 const CONNECTION_WAIT_MS = 3000;
+/** Right after a start, its first answer may say that nobody prints. */
+const SERVER_WAIT_MS = 2000;
 const PRINT_SERVER = { ip: '127.0.0.1', port: 8006 };
 
 /** The back office's side of a terminal's devices, and the choice between printing here and through another terminal. */
@@ -147,9 +149,10 @@ export class PeripheralService implements OnDestroy {
     const count = await this.getLinkedOutletCloudPrintCount({ terminalunkid }).catch(this.failures.log);
     if (count === undefined) return Promise.reject(false);
     if (count > 0) return false;
-    await this.socketService.cloudPrintReady(CONNECTION_WAIT_MS);
+    const isConnected = await this.socketService.cloudPrintReady(CONNECTION_WAIT_MS);
     const servers = await this.socketService.getCloudPrintUsers();
-    return servers.length > 0 || 'common.lbl_cloud_print_availablity_warning';
+    const isThere = servers.length > 0 || (isConnected && this.socketService.findPrintServer(SERVER_WAIT_MS));
+    return (await isThere) || 'common.lbl_cloud_print_availablity_warning';
   }
 
   private async post<Data>(path: string, body: object): Promise<Data> {

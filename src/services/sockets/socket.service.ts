@@ -142,8 +142,17 @@ export class SocketService implements OutletChannel {
     return this.printTerminalActive;
   }
 
+  /** After an outage this terminal may be back some seconds before the one that prints. */
+  async findPrintServer(ms: number): Promise<boolean> {
+    for (const end = Date.now() + ms; Date.now() < end;) {
+      if (this.printTerminalActive.length || (await this.getCloudPrintUsers()).length) return true;
+      await new Promise((resolve) => setTimeout(resolve, PRINT_SERVERS_WAIT_MS));
+    }
+    return false;
+  }
+
   async notifyForCloudPrint(job: CloudPrintJob): Promise<boolean> {
-    if (!(await this.findPrintServer())) return false;
+    if (!(await this.findPrintServer(PRINT_SERVER_BACK_MS))) return false;
     return this.cloudPrint.send('initCloudPrint', {
       type: job.type,
       printData: job.printData,
@@ -163,15 +172,6 @@ export class SocketService implements OutletChannel {
 
   outletCloudPrintStatus(status: CloudPrintLink): void {
     void this.cloudPrint.send('outletCloudPrintStatus', { ...status, ...this.version });
-  }
-
-  /** After an outage this terminal may be back some seconds before the one that prints. */
-  private async findPrintServer(): Promise<boolean> {
-    for (const end = Date.now() + PRINT_SERVER_BACK_MS; Date.now() < end;) {
-      if (this.printTerminalActive.length || (await this.getCloudPrintUsers()).length) return true;
-      await new Promise((resolve) => setTimeout(resolve, PRINT_SERVERS_WAIT_MS));
-    }
-    return false;
   }
 
   private get version(): { apiversion: string } {
