@@ -94,6 +94,19 @@ const withHeader = (order: OrderRecord, more: object) => ({
 });
 const INVOICED = { receiptno: '7', gstin_number: 'TAX-9' };
 
+it('holds one sale of a bill that went from a room to the till, where a printer and a portal tell of them', () => {
+  const posting = { ...CASH, paymentmethod: 'Hotel', paymenttype: 'Posting' };
+  const [onRoom, inCash] = [paidWith(posting), paidWith({ ...posting, ...VOIDED }, { ...CARD, amount: 40 })];
+  const orders = [onRoom, inCash].map((order) => withHeader(order, INVOICED));
+  expect(heardOf({ ...PRINTER, portal: true }, ...orders)).toEqual([
+    [[false, ['Hotel']]],
+    [
+      [true, ['Hotel']],
+      [false, ['Card']],
+    ],
+  ]);
+});
+
 it.each<[string, TaxRoads, OrderRecord, number]>([
   ['is paid in part', PRINTER, paidWith({ ...CASH, amount: 10 }), 0],
   ['is on a room', PRINTER, paidWith({ ...CASH, paymenttype: 'Posting' }), 0],

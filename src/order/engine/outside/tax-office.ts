@@ -98,8 +98,9 @@ export interface TaxMessage {
 export function messagesTo(roads: TaxRoads, order: OrderRecord, told: Told): TaxMessage[] {
   const [held, due] = [heldOf(order, told, roads), saleOf(order, roads)];
   if (held && due && isSameSale(held, due)) return [];
-  // At the portal an invoice takes the place of the one before it, and is only cancelled with its order.
-  const isTakenBack = held && (held.by === 'printer' || !!order.guestdata.isvoid);
+  // At the portal an invoice takes the place of the one before it. It is cancelled with its order, or for a printer's sale.
+  const isKept = held?.by === 'portal' && due?.by !== 'printer' && !order.guestdata.isvoid;
+  const isTakenBack = held && !isKept;
   return [
     ...(isTakenBack ? [{ sale: held, isVoid: true }] : []),
     ...(due ? [{ sale: due, isVoid: false }] : []),
