@@ -2,10 +2,12 @@ import type { BackOffice } from '../e2e/back-office.ts';
 import { Kitchen } from './kitchen.ts';
 import { Ledger, type StoredFolio } from './ledger.ts';
 import { Drawers } from './drawers.ts';
+import { Invoices } from './invoices.ts';
 import { Numbers } from './numbers.ts';
 import { Outsiders } from './outsiders.ts';
 import { Payments } from './payments.ts';
 import { Receipts } from './receipts.ts';
+import { Rooms } from './rooms.ts';
 import { Screens } from './screens.ts';
 import { Stock } from './stock.ts';
 import type { Waiter } from './waiter.ts';
@@ -34,6 +36,8 @@ export class Books {
   readonly receipts = new Receipts();
   readonly drawers = new Drawers();
   readonly outsiders = new Outsiders();
+  readonly rooms = new Rooms();
+  readonly invoices = new Invoices();
   readonly stock = new Stock();
   readonly screens = new Screens();
 }

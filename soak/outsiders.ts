@@ -7,6 +7,7 @@ import { effectsOf } from '../src/order/engine/settlement/tenders.ts';
 import type { Book, Round } from './books.ts';
 import { isLive } from './ledger.ts';
 import type { PaidFolio } from './payments.ts';
+import { isOnRoom } from './rooms.ts';
 
 /** The hotel's and the fiscal printer's. */
 const ADDRESSES = /\/commonposing|:3041\//;
@@ -24,19 +25,19 @@ export class Outsiders implements Book {
   private readonly heard = new Set<string>();
   /** The numbers of the orders that waiters were told of. */
   private readonly told = new Set<string>();
-  private hearsTaxOffice = false;
+  hasPrinter = false;
 
   /** Before the waiters sign in. Of three houses, one leaves its accounts to a hotel, one has a fiscal printer, one both. */
   async open(office: BackOffice, seed: string): Promise<object> {
     const kind = Number(seed) % 3;
-    this.hearsTaxOffice = kind !== 1;
+    this.hasPrinter = kind !== 1;
     if (kind !== 2) {
       const jsondata = JSON.stringify({ pms_code: '2', Parameters_values: { OutsideGuestCode: 'WALK-IN' } });
       await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
       const where = { business_name: 'Harbour Law' };
       await office.demo('table/account', { where, set: { account_code: 'H1' } });
     }
-    if (this.hearsTaxOffice) {
+    if (this.hasPrinter) {
       await office.demo('table/company', { set: { FiscalQREnabled: '1' } });
       await office.demo('fiscal', {});
     }
@@ -68,18 +69,20 @@ export class Outsiders implements Book {
     const sales = await office.demo<TaxSale[]>('table/tax_sale');
     const charges = await office.demo<HotelCharge[]>('table/hotel_charge');
     return [
-      ...(this.hearsTaxOffice ? this.compareSales(orders, sales) : []),
+      ...(this.hasPrinter ? this.compareSales(orders, sales) : []),
       ...this.compareCharges(orders, charges),
     ];
   }
 
   private compareSales(orders: PaidFolio[], sales: TaxSale[]): string[] {
-    const live = sales.filter(({ voided }) => !voided);
-    return orders.flatMap(({ state, guestdata, sums }) => {
+    const live = sales.filter(({ by, voided }) => by === 'printer' && !voided);
+    return orders.flatMap((order) => {
+      const { state, guestdata, sums } = order;
       const { receiptno, display_order_no, morvel_ref_id } = guestdata;
       const own = receiptno ? live.filter((sale) => sale.receiptno === receiptno) : [];
       const sure = own.filter(({ code = '' }) => this.heard.has(code));
-      const due = state === 'settled' ? sums.finalTotal : 0;
+      // The hotel's own invoice takes the place of this one.
+      const due = state === 'settled' && !isOnRoom(order) ? sums.finalTotal : 0;
       const isDue = ({ amount }: TaxSale) => Math.abs(amount - due) < CENT;
       // Until somebody accepts a marketplace's order, nobody here has sold it.
       const isHeld = !due || own.some(isDue) || !!morvel_ref_id;
@@ -95,7 +98,7 @@ export class Outsiders implements Book {
     const faults: string[] = [];
     for (const order of orders) {
       const number = order.guestdata.display_order_no;
-      for (const payment of order.paymentdata) {
+      for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
         const { parameters, charge, payment: money } = trailOf(payment);
         const isDue = !payment.void && isLive(order) && !!parameters;
         for (const id of effectsOf(payment).account ? [charge] : [charge, money]) {

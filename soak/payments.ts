@@ -1,3 +1,4 @@
+import type { BackOffice } from '../e2e/back-office.ts';
 import { toDecimals } from '../src/order/engine/amounts.ts';
 import type { PaymentLine } from '../src/order/engine/order-record.ts';
 import type { Book, Round } from './books.ts';
@@ -6,7 +7,7 @@ import { Tally } from './tally.ts';
 
 /** What orders have been paid with. How much of each is paid is in the ledger. */
 export interface PaidFolio extends StoredFolio {
-  guestdata: StoredFolio['guestdata'] & { morvel_ref_id?: string };
+  guestdata: StoredFolio['guestdata'] & { morvel_ref_id?: string; gstin_number?: string };
   paymentdata: (PaymentLine & { shift?: string })[];
   tipdata: { amount: number; void: number }[];
 }
@@ -39,21 +40,28 @@ export class Payments implements Book {
   }
 
   async compare({ folios, office }: Round): Promise<string[]> {
-    const currencies = await office.demo<{ currencyunkid: string; sign: string }[]>('table/currency');
-    const signs = new Map(currencies.map(({ currencyunkid, sign }) => [currencyunkid, sign]));
-    const stored = (folios as PaidFolio[])
-      .filter(isLive)
-      .flatMap(({ paymentdata, tipdata }) => [
-        ...paymentdata
-          .filter((line) => !line.void)
-          .map(({ paymentmethod, currencyunkid = '', exchangeamount, amount }) =>
-            paid(paymentmethod, Number(exchangeamount) || amount, signs.get(currencyunkid)),
-          ),
-        ...tipdata.filter((line) => !line.void).map(({ amount }) => paid('Tip', amount)),
-      ]);
+    const signs = await signsIn(office);
+    const stored = (folios as PaidFolio[]).filter(isLive).flatMap((folio) => takenOn(folio, signs));
     return this.tally.compare(stored);
   }
 }
+
+type Signs = Map<string, string>;
+
+export async function signsIn(office: BackOffice): Promise<Signs> {
+  const currencies = await office.demo<{ currencyunkid: string; sign: string }[]>('table/currency');
+  return new Map(currencies.map(({ currencyunkid, sign }) => [currencyunkid, sign]));
+}
+
+/** All that counts, as `take` notes it. */
+export const takenOn = ({ paymentdata, tipdata }: PaidFolio, signs: Signs): string[] => [
+  ...paymentdata
+    .filter((line) => !line.void)
+    .map(({ paymentmethod, currencyunkid = '', exchangeamount, amount }) =>
+      paid(paymentmethod, Number(exchangeamount) || amount, signs.get(currencyunkid)),
+    ),
+  ...tipdata.filter((line) => !line.void).map(({ amount }) => paid('Tip', amount)),
+];
 
 export const paid = (tender: string, amount: number | string, sign = '$'): string =>
   `${tender} ${sign}${toDecimals(Number(amount), 2)}`;

@@ -29,8 +29,8 @@ const FLOOR = '1';
 const EVIDENCE = 'dist/soak';
 
 const STAFF = [
-  { user: { login: 'manager', name: 'Maya Lindqvist' }, ownTables: ['1', '2'] },
-  { user: { login: 'admin', name: 'Alex Morgan' }, ownTables: ['5', '6'] },
+  { user: { login: 'manager', name: 'Maya Lindqvist' }, ownTables: ['1', '2'], ownRooms: ['101', '102'] },
+  { user: { login: 'admin', name: 'Alex Morgan' }, ownTables: ['5', '6'], ownRooms: ['105', '201'] },
 ];
 const sharedTables = ['9'];
 
@@ -64,13 +64,16 @@ export class Soak {
   async run(kills: number, compared?: (kills: number) => void): Promise<void> {
     const { office, tills } = this;
     await office.demo('table/folio', undefined, 'DELETE');
+    const { orders, outsiders, rooms, invoices, stock } = this.books;
     this.house = {
       ...(await furnish(office, new Dice(`${this.seed} house`))),
-      ...(await this.books.outsiders.open(office, this.seed)),
+      ...(await outsiders.open(office, this.seed)),
+      ...rooms.open(this.seed),
+      ...(await invoices.open(office, this.seed, outsiders.hasPrinter)),
     };
     await openToOutside(office);
-    await this.books.stock.open(office);
-    this.books.orders.menu = await readMenu(office);
+    await stock.open(office);
+    orders.menu = await readMenu(office);
     try {
       await this.printTill?.open();
       // Storing a whole build is much work for a busy machine.
@@ -164,9 +167,9 @@ class Till {
   private readonly evening: Evening;
   private profile = '';
 
-  constructor(seed: string, evening: Omit<Evening, 'online' | 'atCounter' | 'mayBeOut'>) {
+  constructor(seed: string, evening: Omit<Evening, 'online' | 'atCounter' | 'atRooms' | 'mayBeOut'>) {
     this.seed = seed;
-    this.evening = { ...evening, online: true, atCounter: false, mayBeOut: false };
+    this.evening = { ...evening, online: true, atCounter: false, atRooms: false, mayBeOut: false };
   }
 
   /** The first kill comes right after the login. Without its cache no browser could start offline. */

@@ -33,7 +33,7 @@ const CHANGED_ELSEWHERE = 'changed on another terminal';
 /** What may be asked or told at any time, with the waiter's answer. */
 const ASKED: [question: string | RegExp, reply: string][] = [
   // A part payment whose dialog was cut off.
-  [/(Cash|Card|Harbour Law) [\d.]+(,|:)/, 'OK'],
+  [/(Cash|Card|Harbour Law|Brindlecove Hotel) [\d.]+(,|:)/, 'OK'],
   ['Changed since the ticket was printed', 'OK'],
   ['Give this back in cash', 'OK'],
   ['Nothing is due', 'Yes'],
@@ -50,6 +50,9 @@ const TOLD = [
   /The tax office still holds a sale/,
 ];
 
+/** A room may have been charged. */
+const IN_DOUBT = "Check the guest's bill";
+
 class Reloaded extends Error {}
 
 /** What outlives a terminal's kills. */
@@ -60,12 +63,15 @@ export interface Evening {
   readonly user: { login: string; name: string };
   /** Only this terminal serves these. */
   readonly ownTables: readonly string[];
+  readonly ownRooms: readonly string[];
   readonly sharedTables: readonly string[];
   /** Through which this terminal prints, if it has no printers of its own. */
   readonly printTill?: PrintTill;
   online: boolean;
   /** Where it takes orders to take away, in place of the floor. */
   atCounter: boolean;
+  /** An order of a hotel's guest may be on the screen, or have been left there unsaved. */
+  atRooms: boolean;
   /** His shift has ended, or perhaps is about to: he may have to sign in again. */
   mayBeOut: boolean;
   count(event: string): void;
@@ -86,7 +92,7 @@ export class Waiter {
   onDelicateMoment?: () => void;
   private readonly floor: Locator;
   /** An alert that isn't one of those. */
-  private readonly objection: Locator;
+  readonly objection: Locator;
   private reloadAt = Infinity;
 
   constructor(page: Page, evening: Evening, dice: Dice) {
@@ -116,7 +122,7 @@ export class Waiter {
         );
         const message = await tapped.catch(() => '');
         if (reply === 'OK' && TOLD.some((word) => word.test(message)))
-          this.evening.books.outsiders.tell(message);
+          for (const book of [this.evening.books.outsiders, this.evening.books.rooms]) book.tell(message);
       });
     }
     await this.page.goto('/');
@@ -148,7 +154,20 @@ export class Waiter {
       await this.saveRestored();
       await this.onFloor();
     }
+    if (this.evening.atRooms) await this.saveInRooms();
     if (this.evening.atCounter) await this.goToCounter();
+  }
+
+  private async saveInRooms(): Promise<void> {
+    if (!this.evening.online) await this.setOnline(true);
+    await this.goToRooms();
+    for (const room of this.evening.ownRooms) {
+      if (!(await this.room(room).innerText()).includes('Not saved')) continue;
+      await this.room(room).locator('.body').tap();
+      await this.saveRestored();
+      await expect(this.room(room)).toBeVisible();
+    }
+    await this.goToFloor();
   }
 
   async work(): Promise<never> {
@@ -211,8 +230,24 @@ export class Waiter {
     await this.saveRestored();
   }
 
+  async goToRooms(): Promise<void> {
+    this.evening.atRooms = true;
+    await openFromMenu(this.page, 'Room service');
+    const again = button(this.page, 'Try again');
+    const [first] = this.evening.ownRooms;
+    await expect(async () => {
+      if (await again.isVisible()) await again.tap();
+      await expect(this.room(first)).toBeVisible({ timeout: 3000 });
+    }).toPass({ timeout: PATIENCE_MS });
+  }
+
+  room(name: string): Locator {
+    return this.page.locator('page-room-service').getByRole('group', { name, exact: true });
+  }
+
   async goToFloor(): Promise<void> {
     this.evening.atCounter = false;
+    this.evening.atRooms = false;
     await this.page.goto('/');
     await this.onFloor();
   }
@@ -282,9 +317,13 @@ export class Waiter {
 
   /**
    * Taps what makes the screen leave the order, which confirms that `items` are stored. False if the other terminal
-   * was quicker, and this one's changes are given up.
+   * was quicker, and this one's changes are given up. `inDoubt` leaves it otherwise when a hotel hasn't answered.
    */
-  async leaveOrder(items: Items, tap: () => Promise<unknown>): Promise<boolean> {
+  async leaveOrder(
+    items: Items,
+    tap: () => Promise<unknown>,
+    inDoubt?: () => Promise<unknown>,
+  ): Promise<boolean> {
     const { page } = this;
     const sheet = await this.read();
     const [dish] = Object.keys(sheet.items);
@@ -302,8 +341,14 @@ export class Waiter {
       return true;
     }
     const refusal = await this.acknowledge();
+    if (inDoubt && refusal.includes(IN_DOUBT)) {
+      await inDoubt();
+      return false;
+    }
     if (!refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
     refused();
+    const close = button(this.page.locator('settlement'), 'Close');
+    if (await close.isVisible()) await close.tap();
     this.count('outdated');
     await press(page, 'Close');
     await answer(page, 'Yes');
@@ -362,7 +407,11 @@ export class Waiter {
       await this.leaveOrder(items, () => press(this.page, 'Save'));
     }
     // A table that was seated without an order.
-    if (!this.evening.atCounter && !(await this.floor.isVisible())) await press(this.page, 'Close');
+    if (!this.evening.atCounter && !(await this.hasLeftOrder())) await press(this.page, 'Close');
+  }
+
+  private async hasLeftOrder(): Promise<boolean> {
+    return (await this.floor.isVisible()) || (await this.room(this.evening.ownRooms[0]).isVisible());
   }
 
   async setOnline(online: boolean): Promise<void> {

@@ -1,10 +1,12 @@
 import type { Job } from '../job.ts';
+import { invoices } from './invoices.ts';
 import { lines } from './lines.ts';
 import { orders } from './orders.ts';
 import { outages } from './outages.ts';
 import { outside } from './outside.ts';
 import { payments } from './payments.ts';
 import { regrouping } from './regrouping.ts';
+import { rooms } from './rooms.ts';
 import { shifts } from './shifts.ts';
 
 /** All that a waiter may do, a file for each subject. */
@@ -16,4 +18,6 @@ export const JOBS: readonly Job[] = [
   ...shifts,
   ...outside,
   ...outages,
+  ...rooms,
+  ...invoices,
 ];

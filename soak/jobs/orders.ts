@@ -5,6 +5,8 @@ import { button } from '../../e2e/steps.ts';
 import { openFromMenu, summary, summaryRows } from '../../e2e/summary-steps.ts';
 import { notPrinted } from '../../e2e/till-steps.ts';
 import type { Job } from '../job.ts';
+import { itemsIn, liveLines } from '../ledger.ts';
+import { type PaidFolio, signsIn, takenOn } from '../payments.ts';
 import type { Waiter } from '../waiter.ts';
 import { orderDish } from './lines.ts';
 import { isConnected } from './shifts.ts';
@@ -81,6 +83,59 @@ async function recallPaid(waiter: Waiter): Promise<void> {
   await waiter.goToFloor();
 }
 
+/** Settled orders that nobody else has a hand in, with what was taken for them. */
+async function ownPaid({ login, evening }: Waiter): Promise<{ folio: PaidFolio; taken: string[] }[]> {
+  const { office, books } = evening;
+  const signs = await signsIn(office);
+  return (await office.demo<PaidFolio[]>('table/folio?state=settled'))
+    .map((folio) => ({ folio, taken: takenOn(folio, signs) }))
+    .filter(
+      ({ folio, taken }) =>
+        liveLines(folio).every((line) => books.orders.isOwn(login, line.product_name)) &&
+        taken.every((what) => books.payments.isOwn(login, what)),
+    );
+}
+
+const hasPaidOnes = async (waiter: Waiter) => {
+  const { rooms, invoices } = waiter.evening.books;
+  return (rooms.isOpen || invoices.isOpen) && (await isConnected(waiter)) && !!(await ownPaid(waiter)).length;
+};
+
+/** The guest has complained. Whoever was told of the sale must hear of this. */
+async function voidPaid(waiter: Waiter): Promise<void> {
+  const { page, dice, login, evening } = waiter;
+  const { orders, payments } = evening.books;
+  const { folio, taken } = dice.pick(await ownPaid(waiter));
+  await openFromMenu(page, 'Order summary');
+  await summary(page)
+    .getByRole('tab', { name: /^Settled/ })
+    .tap();
+  const row = summaryRows(page).filter({
+    has: page.getByText(folio.guestdata.display_order_no, { exact: true }),
+  });
+  await row.getByRole('checkbox').tap();
+  await button(summary(page).locator('.actions'), 'Void').tap();
+  const confirming = button(page.getByRole('alertdialog'), 'Void');
+  await expect(confirming.or(waiter.objection).first()).toBeVisible();
+  if (await confirming.isVisible()) {
+    await confirming.tap();
+    const card = { items: itemsIn(folio), notes: {} };
+    orders.recalled(login, card, true);
+    const { told } = orders.attempt(login, card, { items: {}, notes: {} });
+    for (const what of taken) payments.takeBack(what);
+    await waiter.spoil('order/void');
+    waiter.takeRisk();
+    await page.getByRole('option', { name: 'Guest left' }).tap();
+    await waiter.until(async () => !(await row.count()) || (await waiter.objection.isVisible()));
+    if (!(await row.count())) {
+      told();
+      waiter.count('paid orders voided');
+    }
+  }
+  if (await waiter.objection.isVisible()) waiter.done.push(await waiter.acknowledge());
+  await waiter.goToFloor();
+}
+
 async function save(waiter: Waiter): Promise<void> {
   const { items } = await waiter.read();
   if (await waiter.leaveOrder(items, () => press(waiter.page, 'Save'))) waiter.count('saves');
@@ -89,6 +144,7 @@ async function save(waiter: Waiter): Promise<void> {
 export const orders: Job[] = [
   { name: 'serve a table', at: 'floor', weight: 12, do: serveTable },
   { name: 'recall a paid order', at: 'floor', weight: 2, fits: isConnected, do: recallPaid },
+  { name: 'void a paid order', at: 'floor', weight: 2, fits: hasPaidOnes, do: voidPaid },
   { name: 'go to the counter', at: 'floor', weight: 1, do: (waiter) => waiter.goToCounter() },
   {
     name: 'print what is missing',

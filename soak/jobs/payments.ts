@@ -126,6 +126,7 @@ async function takeBack(waiter: Waiter): Promise<void> {
     const what = paid(name, amount || (await row.locator('.amount b').innerText()), sign);
     if (!evening.books.payments.isOwn(login, what)) continue;
     evening.books.payments.takeBack(what);
+    evening.books.rooms.takeBack(items);
     evening.books.orders.oneLess(login, items, PAID);
     await button(row, 'Void payment').tap();
     const reason = page.getByRole('option').first();
@@ -145,11 +146,15 @@ async function closeSettlement(page: Page, how: 'Save' | 'Close'): Promise<void>
   await dialogsClosed(page);
 }
 
-const isUnpaid = async (waiter: Waiter) => !(await waiter.read()).isPaid;
+const isQuicklyPaid = async (waiter: Waiter) => !waiter.evening.atRooms && isUnpaid(waiter);
+async function isUnpaid(waiter: Waiter): Promise<boolean> {
+  const { items, isPaid } = await waiter.read();
+  return !isPaid && !waiter.evening.books.rooms.isPosted(items);
+}
 const isPaidInPart = async (waiter: Waiter) => PAID in (await waiter.read()).items;
 
 export const payments: Job[] = [
-  { name: 'quick pay', at: 'leaving', weight: 1, fits: isUnpaid, do: quickPay },
+  { name: 'quick pay', at: 'leaving', weight: 1, fits: isQuicklyPaid, do: quickPay },
   { name: 'settle', at: 'leaving', weight: 2, fits: isUnpaid, do: settle },
   { name: 'pay a part', at: 'order', weight: 2, fits: isUnpaid, do: payPart },
   { name: 'take a payment back', at: 'order', weight: 3, fits: isPaidInPart, do: takeBack },
