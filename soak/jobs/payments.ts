@@ -58,7 +58,7 @@ async function pay({ page }: Waiter, { name }: Tender): Promise<void> {
 
 async function quickPay(waiter: Waiter): Promise<void> {
   const { items, total } = await waiter.read();
-  const quickPay = waiter.page.locator('ion-button.pay', { hasText: 'Quick pay' });
+  const quickPay = quickPayButton(waiter);
   // After a payment in another currency, that is not just the total less what is shown as paid.
   const [due] = /[\d.]+/.exec(await quickPay.innerText())!;
   const told = waiter.evening.books.payments.take(waiter.login, paid('Cash', due));
@@ -146,7 +146,11 @@ async function closeSettlement(page: Page, how: 'Save' | 'Close'): Promise<void>
   await dialogsClosed(page);
 }
 
-const isQuicklyPaid = async (waiter: Waiter) => !waiter.evening.atRooms && isUnpaid(waiter);
+/** An order that belongs to a room has "Post and finish" there. */
+const quickPayButton = ({ page }: Waiter) => page.locator('ion-button.pay', { hasText: 'Quick pay' });
+const isQuicklyPaid = async (waiter: Waiter) =>
+  (await isUnpaid(waiter)) && (await quickPayButton(waiter).isVisible());
+
 async function isUnpaid(waiter: Waiter): Promise<boolean> {
   const { items, isPaid } = await waiter.read();
   return !isPaid && !waiter.evening.books.rooms.isPosted(items);

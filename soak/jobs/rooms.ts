@@ -117,14 +117,14 @@ export const rooms: Job[] = [
     name: 'post to a room',
     at: 'leaving',
     weight: 4,
-    fits: async (waiter) => !waiter.evening.atRooms && isBare(waiter),
+    fits: async (waiter) => !(await finishing(waiter.page).isVisible()) && isBare(waiter),
     do: postInSettlement,
   },
   {
     name: 'post and finish',
     at: 'leaving',
     weight: 6,
-    fits: async (waiter) => waiter.evening.atRooms && isBare(waiter),
+    fits: async (waiter) => (await finishing(waiter.page).isVisible()) && isBare(waiter),
     do: postAndFinish,
   },
 ];
