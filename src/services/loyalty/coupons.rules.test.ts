@@ -3,7 +3,7 @@ import { OrderDataFilter } from '../../order/engine/order-data-filter.ts';
 import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderDiscountLine } from '../../order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../order/engine/order-totals.ts';
-import { rewardsOn } from '../../order/engine/rewards.ts';
+import { rewardsOn, unsavedRewardsOn } from '../../order/engine/rewards.ts';
 import { discountOf, orderOf, testMaster } from '../../order/engine/testing/master.fixture.ts';
 import {
   type Claim,
@@ -84,7 +84,8 @@ it.each([
   const total =
     reward && new OrderTotalsCalculator(master).calculateOrderAmount({ ...order, discountdata }).finalTotal;
   expect(total).toBe(left);
-  expect(rewardsOn({ ...order, discountdata })).toHaveLength(reward ? 1 : 0);
+  const rewards = [rewardsOn, unsavedRewardsOn].map((among) => among({ ...order, discountdata }).length);
+  expect(rewards).toEqual([reward ? 1 : 0, 0]);
 });
 
 it.each([20, 50])('a reward of %i %% and at most 30 takes off no more when the order grows', (value) => {
@@ -125,7 +126,7 @@ it('gives an item reward up to the worth of its line, and forgets it with that l
   expect(itemRewardOf(master, line(2), discountOf(41, { discount_type: '2', loyalty }), 0)).toBeUndefined();
   const free = itemRewardOf(master, line(2), discountOf(100, { loyalty, remark: 'Treat' }), 0)!;
   expect(free.totalprice).toBe(0);
-  expect(rewardsOn(orderOf({ orderdata: [free] }))).toMatchObject([{ remark: 'Treat' }]);
+  expect(unsavedRewardsOn(orderOf({ orderdata: [free] }))).toMatchObject([{ remark: 'Treat' }]);
   expect(rewardsOn(orderOf({ orderdata: [{ ...free, void: 1 }] }))).toEqual([]);
 });
 

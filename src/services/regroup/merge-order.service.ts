@@ -5,7 +5,7 @@ import { spentRewards } from '../../order/discounts/spent-rewards.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
 import { Regrouper, type SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
-import { rewardsOn } from '../../order/engine/rewards.ts';
+import { rewardsOnBill } from '../../order/engine/rewards.ts';
 import { hidesSource } from '../../order/source-prices.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
@@ -29,7 +29,7 @@ export class MergeOrderService {
   /** Rejects without a value when it is refused or cancelled. */
   async mergeOrders(orders: OrderRecord[]): Promise<SplitMergeTransferSet> {
     if (!this.canMergeOrders(orders)) throw false;
-    const message = QUESTION.message + spentRewards(orders.flatMap(rewardsOn));
+    const message = QUESTION.message + spentRewards(orders.flatMap(rewardsOnBill));
     if (!(await this.zqAlert.askConfirmation({ ...QUESTION, message }))) throw false;
     const data = orders.map((order) => {
       const { foliounkid = '', display_order_no } = order.guestdata;

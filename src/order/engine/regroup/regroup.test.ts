@@ -4,7 +4,13 @@ import { DiscountCalculator } from '../discount-calculator.ts';
 import { isLive } from '../line-facts.ts';
 import { OrderItemModel } from '../order-item-model.ts';
 import type { DeviceMaster } from '../order-master.ts';
-import { ABSORBED, type OrderItemLine, type OrderRecord, ReceiptType } from '../order-record.ts';
+import {
+  ABSORBED,
+  type ItemDiscountLine,
+  type OrderItemLine,
+  type OrderRecord,
+  ReceiptType,
+} from '../order-record.ts';
 import { OrderTotalsCalculator } from '../order-totals.ts';
 import { Fraction } from '../testing/fraction.fixture.ts';
 import { chargeOf, discountOf, orderOf, taxRate, testMaster } from '../testing/master.fixture.ts';
@@ -17,6 +23,7 @@ import {
   times,
   UNTIMED,
 } from '../testing/random-order.fixture.ts';
+import { rewardsOn, rewardsOnBill } from '../rewards.ts';
 import { OrderDivision } from './order-division.ts';
 import { soldLinesOf } from './portions.ts';
 import { Regrouper, setOf, type SplitMergeTransferSet } from './regrouper.ts';
@@ -73,6 +80,15 @@ it.each<[string, (order: OrderRecord) => SplitMergeTransferSet]>([
     expect(guestdata).not.toHaveProperty('receiptno');
     expect(guestdata).not.toHaveProperty('FISCAL');
   }
+});
+
+test('a merge loses the rewards on the bills, and none on a dish', () => {
+  const reward = (remark: string) => ({ ...orderDiscount(5), remark, loyalty: 'x' });
+  const free = orderWith(line(1, { discount: [reward('Free soup') as object as ItemDiscountLine] }));
+  const cheap = { ...orderWith(line(2)), discountdata: [reward('Welcome back')] };
+  expect([free, cheap].flatMap(rewardsOnBill)).toMatchObject([{ remark: 'Welcome back' }]);
+  const merged = made(regrouper.merge(free, [cheap], ReceiptType.plain));
+  expect(merged.flatMap(rewardsOn)).toMatchObject([{ remark: 'Free soup' }]);
 });
 
 it.each<[string, (order: OrderRecord) => OrderRecord[]]>([

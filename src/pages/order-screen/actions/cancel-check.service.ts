@@ -9,7 +9,7 @@ import { text } from '../../../core/texts/text.ts';
 import { wordsOfDishes } from '../../../order/approval-words.ts';
 import { spentRewards } from '../../../order/discounts/spent-rewards.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import { rewardsOn } from '../../../order/engine/rewards.ts';
+import { unsavedRewardsOn } from '../../../order/engine/rewards.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import { Failures } from '../../../ui/failures.ts';
@@ -56,14 +56,14 @@ export class CancelCheck {
     if (takenOff?.length) this.keepReason(order, wordsOfDishes(takenOff)).catch(this.failures.log);
   }
 
-  private confirmBox({ modified, original, refused }: UnsavedOrderEntry): Promise<boolean | undefined> {
+  private confirmBox({ modified, refused }: UnsavedOrderEntry): Promise<boolean | undefined> {
     const payments = unsavedPayments(modified);
     const advice = refused && !isNew(modified) ? 'order.lbl_payment_refused' : 'order.lbl_payment_unsaved';
     const question = payments.length
       ? `<b>${escapeHtml(payments.join(', '))}</b><br>${text(advice)}`
       : text('common.lbl_confirm_for_leave');
     const title = text('common.lbl_confirm_leave');
-    const lost = rewardsOn(original).length ? '' : spentRewards(rewardsOn(modified));
+    const lost = spentRewards(unsavedRewardsOn(modified));
     return unlessDismissed(this.zqAlert.confirm(question + lost, title, { orNo: true, danger: true }));
   }
 
