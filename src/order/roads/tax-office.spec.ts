@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
+import { PrintService } from '../../print/print.service.ts';
 import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
+import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, type StoredFolio, Till } from '../../testing/till.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
@@ -155,4 +157,18 @@ it('the portal hears at the next save of what it missed, and of an invoice that 
   await changed({ remarks: 'Thank you' });
   expect(await invoices()).toEqual(['Invoice']);
   expect(notices()).not.toContain(`#${paid.guestdata.display_order_no}`);
+});
+
+it('a receipt that is printed again has the code that was missing on the first', async () => {
+  const till = await Till.open();
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, ...PORTAL });
+  const order = till.pay(await till.take());
+  order.guestdata.gstin_number = 'TAX-9';
+  await fault('servicecontroller/sendportaldata', 'http', { status: 500 });
+  const { guestdata } = await till.save(order);
+  expect(await invoices()).toEqual([]);
+  const print = vi.spyOn(TestBed.inject(PrintService), 'printingWrapper').mockResolvedValue(undefined);
+  await TestBed.inject(OrderActions).print(guestdata);
+  expect(await invoices()).toEqual(['Invoice']);
+  expect(print.mock.lastCall?.[1].guestdata.FISCAL).toBeTruthy();
 });
