@@ -22,7 +22,15 @@ import { StorageService } from '../records/storage.service.ts';
 import { addedHere, takenOff } from './added-here.ts';
 import { tellsTaxOffice } from './fiscal-vouchers.ts';
 import { OrderBooks } from './order-books.ts';
-import { acceptedAs, beingPushed, comparedWith, hasArrived, mayFireOthers, withHeard } from './push-notes.ts';
+import {
+  acceptedAs,
+  beingPushed,
+  comparedWith,
+  hasArrived,
+  mayFireOthers,
+  withHeard,
+  withHotelAnswers,
+} from './push-notes.ts';
 import { runWorker, type WorkerHost } from './run-worker.ts';
 import { StoredCopies } from './stored-copies.service.ts';
 import type { SyncStart, WorkerMessage } from './sync-messages.ts';
@@ -90,7 +98,10 @@ export class OrderExchangeService {
     run.notifications =
       (await this.databaseService.getAllNotification().catch((error) => this.log(error))) ?? [];
     const booked = orders.filter((order) => isWaiting(order) && isBooked(order));
-    if (booked.length) await this.orderBooks.beforeStoring(booked);
+    if (booked.length) {
+      await this.orderBooks.beforeStoring(booked);
+      await this.amend(booked.map(keyOf), (order) => withHotelAnswers(order, run.orders.get(keyOf(order))!));
+    }
     run.reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
     return this.startMessage(orders.filter((order) => !isCorrupted(order)));
   }

@@ -1,7 +1,7 @@
 import { arrivalOf } from '../../order/engine/arrival.ts';
 import { heardFromOne, isHeld, stillHeard } from '../../order/engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
-import { takeStoredIds } from '../../order/engine/stored-ids.ts';
+import { isSamePart, takeStoredIds } from '../../order/engine/stored-ids.ts';
 import { isWaiting } from '../database/local-orders.ts';
 
 type Note = NonNullable<OrderRecord['pushed']>;
@@ -48,6 +48,15 @@ export const beingPushed = (local: OrderRecord, sent: OrderRecord): OrderRecord 
     quantities: quantitiesOf(sent.orderdata, local.pushed),
     heard: sent.pushed?.heard,
   },
+});
+
+/** `local`, with what a hotel has answered to the payments of `told`: if it changes on its way, it is charged no more. */
+export const withHotelAnswers = (local: OrderRecord, told: OrderRecord): OrderRecord => ({
+  ...local,
+  paymentdata: local.paymentdata.map((payment) => {
+    const { description, updated } = told.paymentdata.find((other) => isSamePart(other, payment)) ?? payment;
+    return { ...payment, description, updated: payment.updated || updated };
+  }),
 });
 
 /** `local`, once the back office has answered that it holds the pushed version. */

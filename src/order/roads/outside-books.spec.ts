@@ -4,7 +4,7 @@ import { RequestError } from '../../core/api/server-reply.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import { demo } from '../../testing/back-office.ts';
-import { closeTill, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 import { isLive } from '../engine/line-facts.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { AccountCharges } from './hotel/account-charges.ts';
@@ -169,6 +169,22 @@ it('what the hotel refuses and the printer misses is told by and by', async () =
   till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
   await TestBed.inject(OutsideBooks).settle();
   await expectInAgreement(order);
+});
+
+it('a payment without a network is charged once, though its receipt is counted while the order goes up', async () => {
+  await openHouse(VIEWPOINT);
+  till.setOnline(false);
+  const order = await CORRECTIONS['pay in cash'](await till.take());
+  await fault('order/saveall', 'delay', { ms: 400 });
+  const goingUp = till.synchronise();
+  await expect.poll(() => demo('faults'), { interval: 10 }).toEqual([]);
+  await till.database.updatePrintCount(order.guestdata.guestunkid, 'RECEIPT', 1);
+  await goingUp;
+  await till.synchronise();
+  expect(await foliosOf(order)).toMatchObject([
+    { state: 'settled', guestdata: { receipt_print_counter: 1 } },
+  ]);
+  expect(await requestsTo('posting:accountcharge')).toHaveLength(1);
 });
 
 it('the printer is told of a new payment, also when its answer to the void of the last one got lost', async () => {
