@@ -39,7 +39,7 @@ const KEPT_KEYS = new Set([
   'printedHubTickets',
   'owedReceipts',
   'unheardOrders',
-  'toldGuestOrders',
+  'toldGuestDishes',
   'toldSales',
   'pendingVoids',
   'keptPayments',

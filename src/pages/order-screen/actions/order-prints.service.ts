@@ -2,9 +2,9 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
-import { isOn } from '../../../core/records/values.ts';
+import { isOn, sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { asUntold, isChanged, isHeld } from '../../../order/engine/kitchen.ts';
+import { isChanged, isHeld, unheardOf } from '../../../order/engine/kitchen.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
 import { isSamePart } from '../../../order/engine/stored-ids.ts';
@@ -20,12 +20,12 @@ import type { PrintPlan } from './saving.rules.ts';
 
 declare module '../../../core/records/stored-records.ts' {
   interface StoredRecords {
-    /** By `foliounkid`, guests' orders whose dishes this terminal has sent to the kitchen. */
-    toldGuestOrders: string[];
+    /** By their ids, how many of guests' dishes this terminal knows to have been sent to the kitchen. */
+    toldGuestDishes: Record<string, number>;
   }
 }
 
-const REMEMBERED = 200;
+const REMEMBERED = 1000;
 const LOADING_MS = 5000;
 
 /** Hands the printer what is due, each time in a copy of its own. */
@@ -71,23 +71,27 @@ export class OrderPrints {
   }
 
   /**
-   * A guest's order that no terminal has confirmed, at its first save here: nobody may have told the kitchen of its
-   * dishes. Marked as a reprint, since the back office or another terminal may have.
+   * Where no terminal confirms guests' orders, nobody may have told the kitchen of their dishes. Marked as a reprint, since
+   * the back office may have, or another terminal: the order doesn't say.
    */
   printUnconfirmed({ guestdata, orderdata }: OrderRecord, saved: OrderRecord): void {
-    const { foliounkid, contactless, modifiedby } = guestdata;
     const isConfirmed = isOn(this.common.getOutletConfig('other')?.orderconfirmusingterminal);
-    const told = this.storage.read('toldGuestOrders') ?? [];
-    if (isConfirmed || !foliounkid || !isOn(contactless?.iscontactless)) return;
-    // Not every save is noted in the header.
-    if (modifiedby || told.includes(foliounkid)) return;
-    this.storage.add('toldGuestOrders', [...told, foliounkid].slice(-REMEMBERED));
-    const isWanted = (line: OrderItemLine) =>
-      isLive(line) &&
-      !isHeld(line) &&
-      saved.orderdata.some((other) => isLive(other) && isSamePart(other, line));
-    const untold = asUntold(orderdata.filter(isWanted));
-    if (untold.length) this.orderPrinter.printKot({ ...structuredClone(saved), orderdata: untold }, true);
+    if (isConfirmed || !guestdata.foliounkid || !isOn(guestdata.contactless?.iscontactless)) return;
+    const told = { ...this.storage.read('toldGuestDishes') };
+    // Whoever else ordered something did so at a terminal, which has printed it.
+    const isGuests = (line: OrderItemLine) =>
+      isLive(line) && !isHeld(line) && sameId(line.userunkid, guestdata.userunkid);
+    const wanted = orderdata.filter(
+      (line) => isGuests(line) && saved.orderdata.some((other) => isLive(other) && isSamePart(other, line)),
+    );
+    const heard: Record<string, number> = {};
+    for (const { foliodetailunkid: id = '', quantity } of wanted)
+      heard[id] = Math.min(told[id] ?? 0, quantity);
+    const untold = unheardOf(wanted, heard);
+    for (const { foliodetailunkid: id = '', quantity } of saved.orderdata.filter(isGuests))
+      told[id] = quantity;
+    this.storage.add('toldGuestDishes', Object.fromEntries(Object.entries(told).slice(-REMEMBERED)));
+    if (untold.length) this.orderPrinter.printKot(structuredClone({ ...saved, orderdata: untold }), true);
   }
 
   async printAfterPosting(entry: UnsavedOrderEntry, withPrint: boolean): Promise<void> {
