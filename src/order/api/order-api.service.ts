@@ -12,6 +12,7 @@ import { text } from '../../core/texts/text.ts';
 import { OrderDataFilter } from '../engine/order-data-filter.ts';
 import { ABSORBED, type ContactlessData, type OrderRecord, type VoidKind } from '../engine/order-record.ts';
 import { readOrder } from '../engine/read-order.ts';
+import { TypedNames } from './typed-names.ts';
 
 /** Orders by their client key. */
 export type OrderMap = Record<string, OrderRecord>;
@@ -33,6 +34,7 @@ export interface VoidReply {
 export class OrderApiService {
   private readonly API = inject(ApiService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly typedNames = inject(TypedNames);
   private readonly common = new Common();
 
   /** `status` is "success", "orderchanged" or a refusal. */
@@ -65,7 +67,7 @@ export class OrderApiService {
 
   async getmultiOrderData(foliounkid: string): Promise<OrderRecord[]> {
     const { data } = await this.post<OrderRecord[]>('order/get', { ...this.outlet, foliounkid });
-    return data.map((order) => readOrder(order));
+    return this.typedNames.restore(data.map((order) => readOrder(order)));
   }
 
   voidOrder(

@@ -1,8 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
-import type { MenuConfig, MenuSubGroup, ProductPrice, RateMatrix } from '../../core/records/menu-records.ts';
-import type { Id } from '../../core/records/values.ts';
+import type {
+  MenuConfig,
+  MenuProduct,
+  MenuSubGroup,
+  ProductPrice,
+  RateMatrix,
+} from '../../core/records/menu-records.ts';
+import { type Id, sameId } from '../../core/records/values.ts';
 import { BASE_PRICES } from '../engine/rate-plan-resolver.ts';
 import type { ProductTile } from './item-records.ts';
 
@@ -59,6 +65,18 @@ export class MenuStore {
 
   subGroupOf(entry: Pick<ProductTile, 'menutranunkid'>): MenuSubGroup | undefined {
     return this.subGroups.get(String(entry.menutranunkid));
+  }
+
+  /** Also where no menu is on the screen. Undefined if the outlet doesn't offer it, or can't say. */
+  async findProduct(productunkid: Id): Promise<MenuProduct | undefined> {
+    const menu = await this.read<MenuConfig>('APP_menuconfig').catch(() => undefined);
+    for (const { products } of subGroupsOf(menu ?? {}))
+      for (const product of Object.values(products ?? {})) {
+        const places = [product, ...Object.values(product.products ?? {})];
+        const found = places.find((place) => sameId(place.productunkid, productunkid));
+        if (found) return found;
+      }
+    return undefined;
   }
 
   /** Undefined where the product keeps its own price. */

@@ -10,6 +10,7 @@ import type { Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
+import { TypedNames } from '../api/typed-names.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -34,6 +35,7 @@ export class RecallRoad {
   private readonly internetService = inject(NetworkStatusService);
   private readonly eventListener = inject(EventBus);
   private readonly unheardVoids = inject(UnheardVoids);
+  private readonly typedNames = inject(TypedNames);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -109,12 +111,12 @@ export class RecallRoad {
     const orders =
       foliounkid && this.internetService.online
         ? this.latestCopies(foliounkid)
-        : this.databaseService.recallMultipleOrder(guestunkid);
+        : this.localCopies(guestunkid);
     return orders.catch(readFailure);
   }
 
   async getOfflineOrder(guestunkid: string): Promise<OrderRecord[] | null> {
-    const orders = await this.databaseService.recallOrder(guestunkid);
+    const orders = await this.localCopies(guestunkid);
     return orders[0]?.guestdata.guestunkid === guestunkid ? orders : null;
   }
 
@@ -124,12 +126,17 @@ export class RecallRoad {
   }
 
   private async getLocalOrder(guestunkid: string): Promise<OrderRecord> {
-    const [local] = await this.databaseService.recallOrder(guestunkid).catch(readFailure);
+    const [local] = await this.localCopies(guestunkid).catch(readFailure);
     if (!local) throw new Refusal(text('order.lbl_not_on_device'));
     // What was paid on it meanwhile would go with it.
     if (this.unheardVoids.isInDoubt(local.guestdata.foliounkid ?? ''))
       throw new Refusal(text('order.lbl_void_in_doubt'));
     return local;
+  }
+
+  /** The synchronisation stores what the back office gives. */
+  private async localCopies(guestunkids: string): Promise<OrderRecord[]> {
+    return this.typedNames.restore(await this.databaseService.recallMultipleOrder(guestunkids));
   }
 
   private async latestCopies(foliounkids: string): Promise<OrderRecord[]> {

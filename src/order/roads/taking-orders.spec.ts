@@ -2,11 +2,14 @@ import { TestBed } from '@angular/core/testing';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import type { MenuProduct } from '../../core/records/menu-records.ts';
 import type { GeneralConfig, TerminalConfig } from '../../core/records/outlet-records.ts';
 import { demo } from '../../testing/back-office.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
+import { OrderItemModel } from '../engine/order-item-model.ts';
 import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
 import { closeTill, fault, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { storedMaster } from '../stored-master.ts';
 
 const WORKING_DATE = 'dayclose/getCurrentWorkingDate';
 
@@ -94,6 +97,27 @@ it('keeps one menu layout: the last that the back office took, or that was chose
   await till.orderOp.saveMenuDisplayConfig({ column: 5 });
   expect(layouts()).toEqual(['"column":5']);
   expect(await requestsTo('terminal/edit')).toHaveLength(2);
+});
+
+it('gives an open dish back under the name that was typed for it, in every language', async () => {
+  const [alternate_name, typed] = ['Autre chose', 'Sea bass'];
+  const where = { SKU: 'OPENNAME' };
+  await demo('table/product', { where, set: { alternate_name, alternate_name_print: alternate_name } });
+  const [product] = await demo<MenuProduct[]>('table/product?SKU=OPENNAME');
+  const order = await till.take();
+  const names = [product.product_name, typed];
+  order.orderdata = names.map((product_name) =>
+    new OrderItemModel(storedMaster).prepareItem({ ...product, product_name, quantity: 1 }),
+  );
+  const { guestdata } = await till.save(order);
+  const printed = async () =>
+    (await till.orderOp.getOrder(guestdata)).orderdata.map((line) => line.alternate_name_print);
+  expect(await printed()).toEqual([alternate_name, typed]);
+
+  await till.database.truncateOrder();
+  await till.synchronise();
+  till.setOnline(false);
+  expect(await printed()).toEqual([alternate_name, typed]);
 });
 
 it('asks about the guest where the order type has a question', () => {
