@@ -13,7 +13,7 @@ import {
   quickDates,
   upload,
 } from './report-steps.ts';
-import { button, dismissAlert, field, setFirstPage, signIn, stored } from './steps.ts';
+import { button, dismissAlert, field, pickDay, setFirstPage, signIn, stored } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: ['--history', '3'] });
@@ -46,6 +46,10 @@ test('a terminal shows and prints its cashier reports, and opens the web build f
   await expect(result).toContainText(/Cashier sales[^]*Categories/);
   await button(page, 'Print').click();
   await expect.poll(async () => (await printedOn(office, 'Receipt')).length, { timeout: 30_000 }).toBe(1);
+
+  await pickDay(page, 1, page.locator('page-cashier-report date-field').last());
+  await button(page, 'View').click();
+  await dismissAlert(page, 'before the start date');
 
   await answerOnce(office, 'report/cashiersales', { status: 'Error', message: 'Too <b>much</b>' });
   await quickDates(page, 'Yesterday');

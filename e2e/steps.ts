@@ -132,11 +132,15 @@ export async function setFirstPage(office: BackOffice, username: string, op: str
   await office.demo('table/user', { where: { username }, set: { multiMode: { op, st: '0' } } });
 }
 
-/** In the page's date field. */
-export async function pickDay(page: Page, daysAgo: number): Promise<void> {
+/** In the page's date field, or in one of several. */
+export async function pickDay(
+  page: Page,
+  daysAgo: number,
+  dateField = page.locator('date-field'),
+): Promise<void> {
   const day = new Date();
   day.setDate(day.getDate() - daysAgo);
-  await page.locator('date-field button').click();
+  await dateField.getByRole('button').click();
   const calendar = page.locator('ion-datetime');
   await calendar
     .locator(`[data-month="${day.getMonth() + 1}"][data-day="${day.getDate()}"]:enabled`)
