@@ -168,10 +168,13 @@ export class NotificationSystemService implements GuestChannel {
       if (!this.internetService.isInternetConnected())
         this.zqAlert.showNotification('Please check your internet connection and try again');
     }
+    // Nobody has allowed notices, or this phone can't get any. Meanwhile the user may have signed out.
+    if (!(await this.registerForPush().catch(this.log)) && this.isOnDuty) this.hub.start();
+  }
+
+  private async registerForPush(): Promise<boolean> {
     const id = await this.push.requestId();
-    if (id) await this.deviceService.registerDeviceForPushNotification(id);
-    // Nobody has allowed notices. Meanwhile the user may have signed out.
-    else if (this.isOnDuty) this.hub.start();
+    return !!id && !!(await this.deviceService.registerDeviceForPushNotification(id));
   }
 
   private fromPush({ foreground, data: { is_morvel, notification_type, payload } }: PushMessage): void {

@@ -231,28 +231,34 @@ it("keeps the tables' waiting orders for a page that is opened again without a l
   expect(await openPage()).toEqual([]);
 });
 
-it('has a phone catch up when it comes out of a pocket, and listen by itself without the right to notices', async () => {
-  await demo('reset', {});
-  await signIn('manager', { outlet: 'Garden Bar' });
-  const [push, storage] = [TestBed.inject(PushRegistration), TestBed.inject(StorageService)];
-  storage.add('islogin', true);
-  vi.spyOn(push, 'available', 'get').mockReturnValue(true);
-  vi.spyOn(push, 'listen').mockResolvedValue();
-  vi.spyOn(push, 'requestId').mockResolvedValue(undefined);
-  const begun = vi.spyOn(NoticeSocket.prototype, 'start').mockReturnValue();
-  onTestFinished(() => begun.mockRestore());
-  TestBed.inject(NotificationSystemService).initNotificationSystem();
-  await expect.poll(() => begun).toHaveBeenCalled();
+it.each([
+  ['nobody has allowed it notices', () => Promise.resolve(undefined)],
+  ['it has no service for notices', () => Promise.reject(new Error('SERVICE_NOT_AVAILABLE'))],
+])(
+  'has a phone catch up when it comes out of a pocket, and listen by itself where %s',
+  async (_, requestId) => {
+    await demo('reset', {});
+    await signIn('manager', { outlet: 'Garden Bar' });
+    const [push, storage] = [TestBed.inject(PushRegistration), TestBed.inject(StorageService)];
+    storage.add('islogin', true);
+    vi.spyOn(push, 'available', 'get').mockReturnValue(true);
+    vi.spyOn(push, 'listen').mockResolvedValue();
+    vi.spyOn(push, 'requestId').mockImplementation(requestId);
+    const begun = vi.spyOn(NoticeSocket.prototype, 'start').mockReturnValue();
+    onTestFinished(() => begun.mockRestore());
+    TestBed.inject(NotificationSystemService).initNotificationSystem();
+    await expect.poll(() => begun).toHaveBeenCalled();
 
-  const asked = vi.fn();
-  TestBed.inject(EventBus).subscribe('morvel:connected', asked);
-  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
-  comeBack();
-  expect(asked.mock.calls).toEqual([[true]]);
-  storage.add('islogin', false);
-  comeBack();
-  expect(asked).toHaveBeenCalledTimes(1);
-});
+    const asked = vi.fn();
+    TestBed.inject(EventBus).subscribe('morvel:connected', asked);
+    const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
+    comeBack();
+    expect(asked.mock.calls).toEqual([[true]]);
+    storage.add('islogin', false);
+    comeBack();
+    expect(asked).toHaveBeenCalledTimes(1);
+  },
+);
 
 it('links the messages that are not about an order record, and sends none without a text', async () => {
   await Till.open();
