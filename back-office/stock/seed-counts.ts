@@ -64,7 +64,10 @@ function seedCount({ by, author, remark, wanted }: Draft, status = 'CREATED'): v
     computeCount(line);
     return line;
   });
-  const saved = saveDocument(counts, { voucher_detail: { ...header, remark }, item_detail }, by);
+  // As a terminal stamps it.
+  const processed = { modified_datetime: author.now, processing_date: header.filterdate };
+  const voucher_detail = { ...header, remark, ...(status === 'PROCESSED' && processed) };
+  const saved = saveDocument(counts, { voucher_detail, item_detail }, by);
   if (status !== saved.status) setStatus(saved, status, by);
 }
 

@@ -288,7 +288,7 @@ beforeEach(async () => {
 
 it('asks about a count of weeks ago that was processed after this one was written', async () => {
   await begin();
-  for (const hours of [1, 24 * 40]) {
+  for (const hours of [1, 24 * 25]) {
     await take({ does: 'wait', hours });
     await take({ does: 'close the day' });
     await take({ does: 'lose', item: 'Rice', quantity: 1 });

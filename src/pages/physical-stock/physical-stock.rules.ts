@@ -115,7 +115,7 @@ export async function findCountedTwice(
   // Each day is a request. What an older count has booked since has changed the books of this one's time.
   const then = await reader.stock(ids, count.voucher_detail);
   const isUnchanged = lines.every((line) => isAsThen(line, then));
-  const days = daysToSearch(filterdate, clock.latestDay, isUnchanged ? 7 : 62);
+  const days = daysToSearch(filterdate, clock.latestDay, isUnchanged ? 7 : 31);
   const rows = (await Promise.all(days.map((day) => reader.list(day)))).flat();
   const processed = rows.filter((row) => row.status === 'PROCESSED' && isLive(row) && !sameId(row.id, own));
   if (!processed.length) return [];

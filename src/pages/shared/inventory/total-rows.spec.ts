@@ -14,7 +14,7 @@ class Place {
     (label) => ({
       label,
       grand: label === 'Total',
-      text: () => (/price|Total/.test(label) ? '2560444390.04' : '0.00'),
+      text: () => (/price|Total/.test(label) ? '1112560444390.04' : '0.00'),
     }),
   );
 }
