@@ -78,8 +78,12 @@ export class Outsiders implements Book {
     const live = sales.filter(({ by, voided }) => by === 'printer' && !voided);
     return orders.flatMap((order) => {
       const { state, guestdata, sums } = order;
-      const { receiptno, display_order_no, morvel_ref_id } = guestdata;
-      const own = receiptno ? live.filter((sale) => sale.receiptno === receiptno) : [];
+      const { receiptno, FISCAL, display_order_no, morvel_ref_id } = guestdata;
+      const answers: string[] = JSON.stringify(FISCAL ?? '').match(IDS) ?? [];
+      // A sale was told without its number if that couldn't be read right after the save.
+      const own = live.filter((sale) =>
+        sale.receiptno ? sale.receiptno === receiptno : answers.includes(sale.code ?? ''),
+      );
       const sure = own.filter(({ code = '' }) => this.heard.has(code));
       // The hotel's own invoice takes the place of this one.
       const due = state === 'settled' && !isOnRoom(order) ? sums.finalTotal : 0;

@@ -1,13 +1,14 @@
 import type { BackOffice } from '../e2e/back-office.ts';
 import { toDecimals } from '../src/order/engine/amounts.ts';
-import type { PaymentLine } from '../src/order/engine/order-record.ts';
+import type { OrderRecord, PaymentLine } from '../src/order/engine/order-record.ts';
 import type { Book, Round } from './books.ts';
 import { isLive, type StoredFolio } from './ledger.ts';
 import { Tally } from './tally.ts';
 
 /** What orders have been paid with. How much of each is paid is in the ledger. */
 export interface PaidFolio extends StoredFolio {
-  guestdata: StoredFolio['guestdata'] & { morvel_ref_id?: string; gstin_number?: string };
+  guestdata: StoredFolio['guestdata'] &
+    Pick<OrderRecord['guestdata'], 'morvel_ref_id' | 'gstin_number' | 'FISCAL'>;
   paymentdata: (PaymentLine & { shift?: string })[];
   tipdata: { amount: number; void: number }[];
 }
