@@ -13,7 +13,9 @@ export async function openReport(page: Page, name: string): Promise<void> {
 
 export async function quickDates(page: Page, name: string): Promise<void> {
   await button(page, 'Quick dates').click();
-  await page.getByRole('option', { name }).click();
+  const option = page.getByRole('option', { name });
+  await option.click();
+  await expect(option).toHaveCount(0);
 }
 
 /** The file that a button brings. */

@@ -239,7 +239,7 @@ test('a new order outlasts what can go wrong with a card, and is paid once', asy
   await page.clock.fastForward(60_000);
   await button(waiting, 'Close').click();
   await dismissAlert(page, 'may still come in');
-  expect(await tendered(page)).toBe(TOTAL);
+  await expect.poll(() => tendered(page)).toBe(TOTAL);
 
   // The guest pays, and the notice is lost.
   await openGateway(page);

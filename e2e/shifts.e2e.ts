@@ -122,13 +122,13 @@ test('rupees whose change was the tip are in the drawer as they were handed over
   await tapItem(page, 'Garlic bread');
   await openSettlement(page);
   for (const note of ['+50', '+100']) await button(settlement(page), note).click();
-  expect(await tendered(page)).toBe(150);
+  await expect.poll(() => tendered(page)).toBe(150);
   await chooseCurrency(page, '₹');
   await tender(page, '2000');
   await settlement(page)
     .getByRole('button', { name: /^Tip \d/ })
     .click();
-  expect(await tendered(page)).toBe(2000);
+  await expect.poll(() => tendered(page)).toBe(2000);
   await payButton(page).click();
   await expect(settlement(page)).toHaveCount(0);
   await press(page, 'Close');

@@ -3,6 +3,7 @@ import { accepted } from '../../core/api/refusal.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { OrderBooks } from '../../core/sync/order-books.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
+import { within } from '../../platform/printing/within.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { blankOrder, type OrderRecord } from '../engine/order-record.ts';
@@ -10,6 +11,8 @@ import { HotelBooks } from './hotel/hotel-books.ts';
 import { SentNotes } from './sent-notes.ts';
 import { asVoid } from './void.rules.ts';
 import { TaxOffice } from './tax-office.ts';
+
+const RECEIPT_WAITS_MS = 5000;
 
 const keyOf = ({ guestdata }: OrderRecord) => guestdata.guestunkid;
 
@@ -103,6 +106,11 @@ export class OutsideBooks implements OrderBooks {
 
   settle(): Promise<void> {
     return this.notes.settle();
+  }
+
+  /** Before the order's receipt is printed again: it may have come without the tax office's code. */
+  async settleOrder(guestunkid: string): Promise<void> {
+    if (this.notes.find(guestunkid)) await within(RECEIPT_WAITS_MS, this.notes.settle());
   }
 
   /** False while the back office doesn't have it, undefined while somebody has yet to hear. */

@@ -10,7 +10,6 @@ import { SettlementDialog } from '../../order/ports.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import type { OrderRef } from '../../order/roads/recall-road.ts';
 import type { SelectedOrder } from '../../order/roads/void.rules.ts';
-import { within } from '../../platform/printing/within.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -23,7 +22,6 @@ import { hasUnsavedChanges } from './unsaved-orders.ts';
 /** An order as a list knows it. The right to recall it goes by `due`. */
 export type OrderKeys = OrderRef & { due?: Numeric };
 
-const TAX_OFFICE_MS = 5000;
 const NO_MENU =
   'You have not configured menu or menu item for this outlet. Please check your configuration in the back office.';
 
@@ -122,8 +120,7 @@ export class OrderActions {
 
   /** The guest check while something is due, else the receipt. Waits for a manager's approval, not for paper. */
   async print(keys: OrderKeys): Promise<boolean> {
-    // A receipt that came without the tax office's code is printed again to have it.
-    await within(TAX_OFFICE_MS, this.outsideBooks.settle());
+    await this.outsideBooks.settleOrder(keys.guestunkid);
     const order = await this.read(keys);
     if (order) await (await this.printService()).printingWrapper('printOrder', order);
     return !!order;
