@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { cutOffNote } from '../../core/sync/push-notes.ts';
+import { isNews } from '../../order/engine/kitchen.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { answer } from '../../order/items/taking-order.fixture.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
@@ -63,10 +64,12 @@ it("says so where only the hotel can take the first room's charge back", async (
   await answer(`must be taken back at the hotel: ${posted!.guestdata.display_order_no}`, 'OK');
 });
 
-it('finds a new order that was posted although no answer came', async () => {
+it('finds a new order that was posted although no answer came, with news for the kitchen', async () => {
   const order = await till.take();
   await fault('pms:chargepost', 'lose-reply', { times: 9 });
-  expect(await postTo(order, 'ROOM', '101')).toMatchObject({ paymentdata: [{ void: 0 }] });
+  const posted = await postTo(order, 'ROOM', '101');
+  expect(posted).toMatchObject({ paymentdata: [{ void: 0 }] });
+  expect(posted!.orderdata.filter(isNews)).toHaveLength(order.orderdata.length);
   expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
 });
 

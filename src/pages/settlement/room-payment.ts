@@ -67,7 +67,8 @@ export class RoomPayment {
       if (!posted) return this.tellFailure('Error', failure);
       await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
       await this.outsideBooks.afterPosting(order, posted);
-      return posted;
+      // With its lines as they were sent: the kitchen has yet to hear of them.
+      return { ...order, guestdata: posted.guestdata, paymentdata: posted.paymentdata };
     }
   }
 
