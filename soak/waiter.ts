@@ -41,6 +41,8 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   ['merged elsewhere before the changes on this device', 'OK'],
   ['others had added to them', 'OK'],
   [SERVER_AWAY, 'OK'],
+  // It has gone since it was asked.
+  ['The printing terminal is not available', 'OK'],
 ];
 
 /** What can't be put right at a hotel or the tax office from here, each with the order's number. */

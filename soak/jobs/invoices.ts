@@ -26,7 +26,8 @@ export const invoices: Job[] = [
     name: 'want an invoice',
     at: 'order',
     weight: 4,
-    fits: ({ evening }) => evening.books.invoices.isOpen,
+    // Orders to take away have no guest's form here.
+    fits: ({ evening }) => evening.books.invoices.isOpen && !evening.atCounter,
     do: wantInvoice,
   },
 ];
