@@ -62,12 +62,18 @@ async function recallTakeAway(waiter: Waiter): Promise<void> {
 
 /** Others have been told of it. With a payment taken back, it is as open as any. */
 async function recallPaid(waiter: Waiter): Promise<void> {
-  const { page, dice } = waiter;
+  const { page, dice, evening } = waiter;
+  const settled = await evening.office.demo<PaidFolio[]>('table/folio?state=settled');
   await openFromMenu(page, 'Order summary');
   await summary(page)
     .getByRole('tab', { name: /^Settled/ })
     .tap();
-  const orders = summaryRows(page).filter({ hasText: 'Settled' }).getByRole('button');
+  // A marketplace's order opens in a view of its own.
+  const orders = settled
+    .filter(({ guestdata }) => guestdata.morvel_ref_id)
+    .map(({ guestdata }) => page.getByText(guestdata.display_order_no, { exact: true }))
+    .reduce((rows, hasNot) => rows.filter({ hasNot }), summaryRows(page).filter({ hasText: 'Settled' }))
+    .getByRole('button');
   const hasAny = await orders
     .first()
     .waitFor({ timeout: 3000 })
