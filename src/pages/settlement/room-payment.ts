@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
 import { isAccepted, messageOf } from '../../core/api/refusal.ts';
-import { DatabaseService } from '../../core/database/database.service.ts';
 import { escapeHtml } from '../../core/html.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
@@ -10,7 +9,6 @@ import type { SettlementResult } from '../../order/ports.ts';
 import { postingConfigOf } from '../../order/roads/hotel/posting-forms.ts';
 import { RoomPosting } from '../../order/roads/hotel/room-posting.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
-import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -22,9 +20,7 @@ import { type ChosenRoom, postingDescription, updateGuestInfo } from './settleme
 /** The whole bill to a hotel room. The back office saves the order with the same request. */
 @Injectable()
 export class RoomPayment {
-  private readonly databaseService = inject(DatabaseService);
   private readonly roomPosting = inject(RoomPosting);
-  private readonly outsideBooks = inject(OutsideBooks);
   private readonly journal = inject(PaymentJournal);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
@@ -63,12 +59,7 @@ export class RoomPayment {
     } catch (failure) {
       if (!failure) return undefined;
       // Only the answer may have been lost.
-      const posted = await this.journal.recorded(order.guestdata, payment.hash_code);
-      if (!posted) return this.tellFailure('Error', failure);
-      await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
-      await this.outsideBooks.afterPosting(order, posted);
-      // With its lines as they were sent: the kitchen has yet to hear of them.
-      return { ...order, guestdata: posted.guestdata, paymentdata: posted.paymentdata };
+      return (await this.journal.postedUnheard(order, payment)) ?? this.tellFailure('Error', failure);
     }
   }
 

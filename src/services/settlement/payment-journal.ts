@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { DatabaseService } from '../../core/database/database.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
@@ -57,6 +58,7 @@ declare module '../../core/event-bus.ts' {
 @Injectable({ providedIn: 'root' })
 export class PaymentJournal {
   private readonly storage = inject(StorageService);
+  private readonly databaseService = inject(DatabaseService);
   private readonly eventListener = inject(EventBus);
   private readonly storedCopies = inject(StoredCopies);
   private readonly outsideBooks = inject(OutsideBooks);
@@ -95,6 +97,18 @@ export class PaymentJournal {
     const isPaidBy = ({ paymentdata }: OrderRecord) =>
       paymentdata.some((line) => isLive(line) && line.hash_code === hashCode);
     return copies && (copies.find((order) => order && isPaidBy(order)) ?? false);
+  }
+
+  /**
+   * The order as a room has paid it although no answer came. Its lines are as they were sent: the kitchen has yet to hear
+   * of them.
+   */
+  async postedUnheard(sent: OrderRecord, payment: PaymentLine): Promise<OrderRecord | undefined> {
+    const posted = await this.recorded(sent.guestdata, payment.hash_code);
+    if (!posted) return undefined;
+    await this.databaseService.keepSavedOrder(sent).catch(this.failures.log);
+    await this.outsideBooks.afterPosting(sent, posted);
+    return { ...sent, guestdata: posted.guestdata, paymentdata: posted.paymentdata };
   }
 
   /** What a tab has left that was closed, reloaded or killed. */

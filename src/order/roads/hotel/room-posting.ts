@@ -46,9 +46,13 @@ export class RoomPosting {
 
   /**
    * Posts the whole total and gives the posted copy. Closes the caller's loader. Rejects with a `Refusal`
-   * to show, or with false once the user knows why.
+   * to show, or with false once the user knows why. `onSend` hears of what is about to leave.
    */
-  async postChargesToRoom(unposted: OrderRecord, pageName: string): Promise<OrderRecord> {
+  async postChargesToRoom(
+    unposted: OrderRecord,
+    pageName: string,
+    onSend?: (order: OrderRecord, payment: PaymentLine) => void,
+  ): Promise<OrderRecord> {
     this.loader.closeLoader();
     const order = structuredClone(unposted);
     const header = order.guestdata;
@@ -80,6 +84,7 @@ export class RoomPosting {
       await this.storage.flush();
     }
     header.generateReceiptNo = 1;
+    onSend?.(order, payment);
 
     return this.loader.during(async () => {
       const reply = await this.posting(

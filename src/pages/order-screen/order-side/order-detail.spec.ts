@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
+import { isNews } from '../../../order/engine/kitchen.ts';
 import { type OrderRecord, ReceiptType } from '../../../order/engine/order-record.ts';
 import { answer, press } from '../../../order/items/taking-order.fixture.ts';
 import { closeTill, fault, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
@@ -107,7 +108,10 @@ describe('quick pay', () => {
   });
 });
 
-it('posts a room-service order to its room, but not a partly paid one', async () => {
+it.each([
+  ['', 0],
+  [', also when no answer comes', 9],
+])('posts a room-service order to its room, but not a partly paid one%s', async (_, times) => {
   const order = till.pay(await till.take(1, OrderTypeCode.RoomService), 'CASH', { amount: 1 });
   const [stay] = await demo<{ hcy_foliounkid: string; masterfolio: string; room: string }[]>('table/stay');
   const types = Object.values(till.storage.read('APP_paymenttype') ?? {});
@@ -122,10 +126,13 @@ it('posts a room-service order to its room, but not a partly paid one', async ()
   await answer('partly paid', 'OK');
 
   order.paymentdata = [];
+  if (times) await fault('pms:chargepost', 'lose-reply', { times });
   pay();
-  await expect
-    .poll(() => events)
-    .toMatchObject([{ action: 'postNfinish', data: { paymentdata: [{ type: 'Posting' }] } }]);
+  await expect.poll(() => events, { timeout: 10_000 }).toHaveLength(1);
+  const posted = events[0].data;
+  expect(posted.paymentdata).toMatchObject([{ paymenttype: 'Posting', void: 0 }]);
+  expect(posted.orderdata.filter(isNews)).toHaveLength(1);
+  await expect.poll(() => till.storage.read('payment-under-way')).toEqual([]);
 });
 
 it("offers in a table's panel what the user may do with each order", async () => {

@@ -23,7 +23,9 @@ import { AccountCharges } from '../../../../order/roads/hotel/account-charges.ts
 import { paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
 import { type AskedTender, TenderChecks } from '../../../../order/roads/tender-checks.ts';
 import { HeldDishes } from '../../../../services/order-actions/held-dishes.service.ts';
+import { PaymentJournal } from '../../../../services/settlement/payment-journal.ts';
 import { shownTime } from '../../../../services/settlement/shown-time.ts';
+import { AlertService } from '../../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
 import { GuestAtPayment } from '../../../shared/guest-at-payment.service.ts';
 import type { OrderDetailEvent } from '../../order-screen.types.ts';
@@ -47,6 +49,8 @@ export class QuickPayService {
   private readonly guestAtPayment = inject(GuestAtPayment);
   private readonly heldDishes = inject(HeldDishes);
   private readonly accountCharges = inject(AccountCharges);
+  private readonly journal = inject(PaymentJournal);
+  private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -115,11 +119,25 @@ export class QuickPayService {
     await this.heldDishes.confirmPayment(order);
     // The posting closes it.
     this.loader.showLoader();
-    try {
-      const data = await this.orderOp.postChargesToRoom(order, 'order-detail-footer');
+    let sent: [OrderRecord, PaymentLine] | undefined;
+    const onSend = (posting: OrderRecord, payment: PaymentLine) => {
+      sent = [posting, payment];
+      this.journal.note(posting, [payment], payment);
+    };
+    const finish = (data: OrderRecord): OrderDetailEvent => {
+      this.journal.clear();
       return { action: 'postNfinish', data };
+    };
+    try {
+      return finish(await this.orderOp.postChargesToRoom(order, 'order-detail-footer', onSend));
     } catch (error) {
-      throw error && this.failures.refusal('Error', messageOf(error) || text('payment.lbl_room_not_charged'));
+      // Only the answer may have been lost.
+      const posted = sent && (await this.journal.postedUnheard(...sent));
+      if (posted) return finish(posted);
+      if (error) this.failures.refusal('Error', messageOf(error) || text('payment.lbl_room_not_charged'));
+      // A reload fails the request too, and the note must outlive it.
+      if (sent) void this.zqAlert.messagesRead().then(() => this.journal.clear());
+      throw false;
     }
   }
 
