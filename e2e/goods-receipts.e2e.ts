@@ -193,6 +193,7 @@ test("neither a save without an answer nor a form that is left touches another t
   await button(page.getByRole('banner'), 'Menu').click();
   await button(page.locator('ion-menu'), 'Goods return').click();
   await inv.answer(page, 'Cancel');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   const asked = page.waitForRequest((sent) => !!sent.postData()?.includes('checkislock'));
   await button(page, 'Cancel').click();
   await (await asked).response();
