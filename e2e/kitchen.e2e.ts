@@ -20,6 +20,7 @@ import {
 } from './order-steps.ts';
 import { expectTickets, ticketsOf } from './print-steps.ts';
 import { button } from './steps.ts';
+import { notPrinted } from './till-steps.ts';
 
 // The kitchen hears of everything that it may still be cooking, whoever has worked on the order meanwhile.
 
@@ -121,7 +122,7 @@ test('a ticket that prints late names the table to which its guests have moved',
   await actOn(page, '5', 'Recall');
   await tapItem(page, 'Desserts', CAKE);
   await press(page, 'Save');
-  const notice = page.locator('ion-toast').filter({ hasText: 'Not printed' });
+  const notice = notPrinted(page);
   await expect(notice).toContainText('(5)', { timeout: 20_000 });
   await actOn(other, '5', 'Transfer');
   await pick(other, 'Transfer order');

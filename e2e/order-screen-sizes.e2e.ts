@@ -18,6 +18,7 @@ import { alertCard, alertRow, openAlerts, play, registeredAt } from './online-st
 import { switchPrinter } from './print-steps.ts';
 import { chooseCurrency, openSettlement, settlement } from './settlement-steps.ts';
 import { button, field, setFirstPage, signIn } from './steps.ts';
+import { notPrinted } from './till-steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 const quickPay = (page: Page) => page.getByRole('button', { name: /^Quick pay/ });
@@ -143,7 +144,7 @@ test('notices that stay lie neither over each other nor over anything that is ta
     await tapItem(page, dish);
     await save(page);
   }
-  const notice = page.locator('ion-toast').filter({ hasText: 'Not printed' });
+  const notice = notPrinted(page);
   await expect(notice).toBeVisible({ timeout: 20_000 });
   const look = async (...targets: Locator[]) => {
     for (const [width, height] of [

@@ -26,6 +26,7 @@ import { drawerOpenings, expectTickets, printedOn, switchPrinter, ticketsOf } fr
 import { codesOnTicket, isInstalled, readEscPos, readPdf } from './readers/printer-bytes.ts';
 import { payCash } from './settlement-steps.ts';
 import { button, dismissAlert, signIn } from './steps.ts';
+import { notPrinted } from './till-steps.ts';
 import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -171,7 +172,7 @@ test('what has not printed is listed until somebody answers, and prints as if fo
   page,
   office,
 }) => {
-  const notice = page.locator('ion-toast').filter({ hasText: 'Not printed' });
+  const notice = notPrinted(page);
   await openOrderScreen(page);
   await switchPrinter(office, 'Kitchen', 'off');
   const takeRibs = async () => {

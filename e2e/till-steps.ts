@@ -6,9 +6,9 @@ import { openFromMenu } from './summary-steps.ts';
 
 export const SERVER_AWAY = "The terminal that prints for this outlet can't be reached";
 
-/** The notice of the orders that have not printed. */
+/** The notice of the orders that have not printed. For a moment, the one that it replaces is still there. */
 export const notPrinted = (page: Page): Locator =>
-  page.locator('ion-toast').filter({ hasText: 'Not printed' });
+  page.locator('ion-toast').filter({ hasText: 'Not printed' }).last();
 
 /** A new device becomes a terminal with all printers of the house, which has peripherals from now on. */
 export async function openTill(
