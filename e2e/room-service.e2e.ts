@@ -77,7 +77,7 @@ test('a room order is posted once the hotel answers, and marks the room @phone',
   expect(await office.demo('table/stay?room=101')).toMatchObject([{ order_status: 'CLEAN' }]);
 });
 
-test('an outside hotel is charged from the order screen, and a refusal keeps the order', async ({
+test('an outside hotel is charged from the order screen: a refusal keeps the order, and a reload tells of it', async ({
   page,
   office,
 }) => {
@@ -94,9 +94,15 @@ test('an outside hotel is charged from the order screen, and a refusal keeps the
   await dismissAlert(page, reply.message);
   await expect(lines(page)).toHaveCount(1);
 
+  const charges = () => office.demo('table/hotel_charge');
+  // The charge arrives, and its answer is held back.
+  await page.route(/commonposing/, (route) => route.fetch());
   await post.tap();
-  await expect(room(page, '101')).toBeVisible();
-  expect(await office.demo('table/hotel_charge')).toMatchObject([{ kind: 'room', voided: false }]);
+  await expect.poll(charges).toHaveLength(1);
+  await page.reload();
+  await page.unrouteAll();
+  await dismissAlert(page, 'This payment is recorded');
+  expect(await charges()).toMatchObject([{ kind: 'room', voided: false }]);
 });
 
 test('the order of a guest who has left can be declined, and no new one is offered', async ({

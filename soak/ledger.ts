@@ -146,8 +146,11 @@ export class Ledger implements Book {
     for (const [dish, note = ''] of said) this.notesOf(dish).add(note);
     return {
       told: () => {
-        change.fate = 'told';
-        change.earlier = [];
+        // A room may have paid what came back unsaved.
+        const paid = change.earlier.find(({ items }) => PAID in items)?.items[PAID];
+        const isInDoubt = paid !== undefined && !(PAID in after.items);
+        change.fate = isInDoubt ? 'tried' : 'told';
+        change.earlier = isInDoubt ? [{ ...after, items: { ...after.items, [PAID]: paid } }] : [];
         for (const [dish, note = ''] of said) if (!isDivided) this.notes.set(dish, new Set([note]));
       },
       refused: () => {
