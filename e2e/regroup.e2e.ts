@@ -218,11 +218,13 @@ test('of a bill with a discount, only dishes move that leave it worth something,
     await actOn(page, from, 'Transfer');
     await pick(page, 'Transfer items');
     await button(row(page, 'left', dish), 'Move right').tap();
-    const total = await pane(page, 'right').locator('.total.grand span').innerText();
+    const total = pane(page, 'right').locator('.total.grand span');
+    await expect(total).not.toHaveText('0.00');
+    const shown = Number(await total.innerText());
     await editorButton(page, 'Continue').tap();
     await page.getByRole('option', { name: to, exact: true }).tap();
     await pick(page, order);
-    return Number(total);
+    return shown;
   };
   for (const [name, discount] of [
     ['5', 'Voucher 5 off'],
