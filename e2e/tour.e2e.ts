@@ -186,6 +186,8 @@ async function walk(page: Page, roads: Record<string, Road>): Promise<void> {
     await press(page, name, ...presses);
     await expect(page.locator(element), name).toBeVisible();
     await expect(page.locator('.loader')).toHaveCount(0);
+    // It slides away, and some of its words are English for good.
+    await expect(page.locator('ion-menu.show-menu')).toHaveCount(0);
     found.push(...(await page.evaluate<string[]>(UNTRANSLATED)).map((fault) => `${name}: ${fault}`));
     found.push(...(await look(page, name)));
   }
