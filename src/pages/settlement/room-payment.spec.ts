@@ -68,7 +68,7 @@ it('finds a new order that was posted although no answer came, with news for the
   const order = await till.take();
   await fault('pms:chargepost', 'lose-reply', { times: 9 });
   const posted = await postTo(order, 'ROOM', '101');
-  expect(posted).toMatchObject({ paymentdata: [{ void: 0 }] });
+  expect(posted).toMatchObject({ guestdata: { isNewOrder: 1 }, paymentdata: [{ void: 0 }] });
   expect(posted!.orderdata.filter(isNews)).toHaveLength(order.orderdata.length);
   expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
 });

@@ -54,6 +54,12 @@ declare module '../../core/event-bus.ts' {
   }
 }
 
+/** As it was stored, but with its news as they were sent: the kitchen has yet to hear of them. */
+export function asPosted(sent: OrderRecord, { guestdata, paymentdata }: OrderRecord): OrderRecord {
+  const { isNewOrder } = sent.guestdata;
+  return { ...sent, guestdata: { ...guestdata, isNewOrder }, paymentdata };
+}
+
 /** Notes the payments of the open settlement, so that after a reload or a crash the cashier learns what became of them. */
 @Injectable({ providedIn: 'root' })
 export class PaymentJournal {
@@ -99,16 +105,13 @@ export class PaymentJournal {
     return copies && (copies.find((order) => order && isPaidBy(order)) ?? false);
   }
 
-  /**
-   * The order as a room has paid it although no answer came. Its lines are as they were sent: the kitchen has yet to hear
-   * of them.
-   */
+  /** The order as a room has paid it although no answer came. */
   async postedUnheard(sent: OrderRecord, payment: PaymentLine): Promise<OrderRecord | undefined> {
     const posted = await this.recorded(sent.guestdata, payment.hash_code);
     if (!posted) return undefined;
     await this.databaseService.keepSavedOrder(sent).catch(this.failures.log);
     await this.outsideBooks.afterPosting(sent, posted);
-    return { ...sent, guestdata: posted.guestdata, paymentdata: posted.paymentdata };
+    return asPosted(sent, posted);
   }
 
   /** What a tab has left that was closed, reloaded or killed. */

@@ -17,6 +17,7 @@ import type { ChangeShown } from '../../../services/peripherals/customer-display
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
 import { Failures } from '../../../ui/failures.ts';
+import { asPosted } from '../../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -135,7 +136,7 @@ export class OrderSaving {
     const { modified } = this.orders.current;
     const isWhole = linesHeldBy(posted, modified.orderdata).length === modified.orderdata.length;
     if (keyOf(this.orders.current) !== posted.guestdata.guestunkid || !isWhole) return;
-    await this.finishPosted({ ...modified, guestdata: posted.guestdata, paymentdata: posted.paymentdata });
+    await this.finishPosted(asPosted(modified, posted));
   }
 
   /** With `change` the order is paid, which the guest reads once it is saved. */
