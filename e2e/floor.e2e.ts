@@ -21,7 +21,7 @@ import {
 } from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
 import { openGateway, payButton, payCash, settlement, verdict } from './settlement-steps.ts';
-import { button, dismissAlert, field, signIn, stored } from './steps.ts';
+import { button, dismissAlert, endFaults, field, signIn, stored } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -381,8 +381,7 @@ test('waiters get their tables, orders their waiter, and a failed load frees no 
   await button(page, 'Dining room').tap();
   await expect(page.getByRole('alert')).toContainText('could not be loaded');
   await expect(table(page, '7')).toContainText('1 Running');
-  await office.demo('faults', undefined, 'DELETE');
-  await button(page, 'Try again').tap();
+  await endFaults(page, office);
   await expect(page.locator('.legend')).toBeVisible();
 
   // A second table from the order screen; the screen is left when both orders are saved.

@@ -12,7 +12,7 @@ import {
   stripOrder,
   tapItem,
 } from './order-steps.ts';
-import { button, dismissAlert, stored } from './steps.ts';
+import { button, dismissAlert, endFaults, stored } from './steps.ts';
 import { landOn } from './summary-steps.ts';
 
 const room = (page: Page, name: string) => page.locator('page-room-service').getByRole('group', { name });
@@ -41,8 +41,7 @@ test('a room order is posted once the hotel answers, and marks the room @phone',
   await landOn(page, office, '3');
   await expect.poll(() => stored(page, 'synced-utc')).toBeTruthy();
   await expect(page.getByRole('alert')).toContainText('Error While Fetching Rooms.');
-  await office.demo('faults', undefined, 'DELETE');
-  await button(page, 'Try again').tap();
+  await endFaults(page, office);
 
   await orderFor(page, '101', 'Garlic bread');
   await expect.poll(() => stored(page, 'unsavedDirtyOrders')).toHaveLength(1);
@@ -138,7 +137,6 @@ test('a room that another terminal has served gets no second order by mistake, n
   await page.reload();
   await expect(page.getByRole('alert')).toContainText('could not be loaded');
   await expect(room(page, '102')).toHaveCount(0);
-  await office.demo('faults', undefined, 'DELETE');
-  await button(page, 'Try again').tap();
+  await endFaults(page, office);
   await expect(room(page, '102').locator('.count')).toHaveText('1');
 });

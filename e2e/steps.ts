@@ -73,6 +73,16 @@ export async function expectFirstPage(page: Page): Promise<void> {
   await expect(page.locator('.loader')).toHaveCount(0);
 }
 
+/** What failed to load is there now. "Try again" may have gone: the page reads by itself when it hears of a change. */
+export async function endFaults(page: Page, office: BackOffice): Promise<void> {
+  await office.demo('faults', undefined, 'DELETE');
+  const again = button(page, 'Try again');
+  await expect(async () => {
+    if (await again.isVisible()) await again.tap({ timeout: 1000 });
+    await quickExpect(again).toHaveCount(0, { timeout: 1000 });
+  }).toPass();
+}
+
 /** Under the user's name. */
 export const openUserMenu = (page: Page): Promise<void> => page.locator('header .who').last().click();
 

@@ -124,12 +124,15 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     keep: (row) => isShown(row, this.rights),
     onFailure: (failure) =>
       failure instanceof Refusal ? this.failures.report(failure) : this.failures.log(failure),
+    onRenewed: () => this.onRenewed(),
   });
   protected columns: OrderColumn[] = this.orderColumns.shown(this.list.filter.order_type);
   private counts?: OrderCounts;
   private isOfDevice = false;
   /** The day shown has no running orders, so "All" stands in for "Running". */
   private isTurned = false;
+  /** A day has been chosen, and nobody knows yet whether anything runs on it. */
+  private mayTurn = false;
   private followedRows?: OrderListRow[];
 
   constructor() {
@@ -159,9 +162,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   }
 
   ngOnInit(): void {
-    const { held, top = 0 } = this.left ?? {};
-    const scroll = () => (this.scroller().nativeElement.scrollTop = top);
-    void this.load({}, held).then(() => afterNextRender(scroll, { injector: this.injector }));
+    void this.load({}, this.left?.held);
   }
 
   ngDoCheck(): void {
@@ -178,16 +179,16 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   }
 
   protected async load(change?: Partial<OrderListFilter>, held?: number): Promise<boolean> {
-    this.isTurned = false;
+    this.isTurned = this.mayTurn = false;
     this.followDay();
-    const isLoaded = await this.counted(this.list.load({ ...change, selectall: this.selection.isAll }, held));
+    const isLoaded = await this.list.load({ ...change, selectall: this.selection.isAll }, held);
     if (this.list.state === 'failed') this.counts = undefined;
     return isLoaded;
   }
 
   protected refresh(): Promise<boolean> {
     this.followDay();
-    return this.counted(this.list.refresh());
+    return this.list.refresh();
   }
 
   protected filterByType({ action }: HeaderActionEvent): void {
@@ -203,17 +204,15 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   }
 
   /** Without a connection the day stays in the field, for the next load. */
-  protected async changeDay(date: string): Promise<void> {
+  protected changeDay(date: string): void {
     if (!this.internetService.online) {
       this.list.filter = { ...this.list.filter, date };
       this.failures.noInternet();
       return;
     }
     const order_status = this.isTurned ? 'running' : this.list.filter.order_status;
-    const isEmpty = (await this.load({ date, order_status })) && !this.list.rows.length;
-    if (!isEmpty || order_status !== 'running' || !this.tabs.includes('')) return;
-    void this.load({ order_status: '' });
-    this.isTurned = true;
+    void this.load({ date, order_status });
+    this.mayTurn = order_status === 'running' && this.tabs.includes('');
   }
 
   protected refuseOtherDays(): void {
@@ -224,7 +223,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     // While the list is read again in the background, it can't tell whether it has more.
     if (ticked && (this.list.hasMore || this.list.state === 'loading')) {
       this.list.filter = { ...this.list.filter, selectall: true };
-      if (!(await this.counted(this.list.refresh()))) return;
+      if (!(await this.list.refresh())) return;
       this.selection.follow(this.list.rows);
     }
     this.selection.setAll(ticked);
@@ -285,15 +284,25 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     return { rows: list, total: count, length: pageLength };
   }
 
+  private onRenewed(): void {
+    const { top } = this.left ?? {};
+    this.left = undefined;
+    if (top)
+      afterNextRender(() => (this.scroller().nativeElement.scrollTop = top), { injector: this.injector });
+    const turns = this.mayTurn && !this.list.rows.length;
+    this.mayTurn = false;
+    if (!turns) return this.count();
+    void this.load({ order_status: '' });
+    this.isTurned = true;
+  }
+
   /** The tabs' counts follow every load that has come through. Those of another filter would be wrong. */
-  private async counted(load: Promise<boolean>): Promise<boolean> {
-    if (!(await load)) return false;
+  private count(): void {
     const { filter } = this.list;
     const { searchText, selectall, ...request } = filter;
     void this.orderListService
       .getOrderCount(request, this.isOfDevice)
       .catch(this.failures.log)
       .then((reply) => filter === this.list.filter && (this.counts = reply?.cnt));
-    return true;
   }
 }

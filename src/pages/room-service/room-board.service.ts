@@ -55,6 +55,7 @@ export class RoomBoard {
     pageSize: Infinity,
     read: ({ property }) => this.read(property),
     onFailure: this.failures.log,
+    onRenewed: () => this.loaded.next(),
   });
   readonly loaded = new Subject<void>();
 
@@ -68,7 +69,7 @@ export class RoomBoard {
 
   /** The rooms stay in sight until the reply. */
   async reload(): Promise<void> {
-    if (await this.list.refresh()) this.loaded.next();
+    await this.list.refresh();
   }
 
   /** The room's orders as they are now. Nobody announces what other terminals do in rooms. */

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject, type OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { take } from 'rxjs';
 import { EventBus } from '../../core/event-bus.ts';
 import { TextPipe } from '../../core/texts/text.ts';
 import { onQueueChange } from '../../services/online-orders/queue-changes.ts';
@@ -86,9 +87,10 @@ export class RoomServicePage implements OnInit {
   }
 
   ngOnInit(): void {
-    void this.board.list.load().then(() => {
+    this.board.loaded.pipe(take(1)).subscribe(() => {
       if (this.countOf('pending')) this.order_status = 'pending';
     });
+    void this.board.list.load();
   }
 
   protected countOf(tab: Tab): number {

@@ -28,6 +28,8 @@ export interface PagedListOptions<Row, Filter> {
   keep?: (row: Row) => boolean;
   /** Hears of a refusal or a failed request, to log it: `list-state` shows it. */
   onFailure?: (failure: unknown) => void;
+  /** After each reply that has brought the rows anew, whoever asked for it, and not just a further page. */
+  onRenewed?: () => void;
 }
 
 /** The rows of a filter, read page by page. Only the latest request counts: a late reply is dropped. */
@@ -101,6 +103,7 @@ export class PagedList<Row, Filter extends object = object> {
       const hasMoved = request.offset > 0 && page.total !== undefined && page.total !== this.total;
       if (hasMoved) return await this.read({ offset: 0, number: 1, size: this.held + this.size });
       this.take(page, request);
+      if (!request.offset) this.options.onRenewed?.();
       return true;
     } catch (failure) {
       const isBug = !!failure && !isFailure(failure);
