@@ -5,8 +5,8 @@ export default defineConfig({
   test: {
     globals: true,
     include: ['{back-office,relay,scripts,src}/**/*.test.ts'],
-    testTimeout: 20_000,
-    // On a busy machine, the demo back office takes a while to start.
-    hookTimeout: 60_000,
+    testTimeout: 60_000,
+    // On a busy machine, starting the demo back office or another process takes a while.
+    hookTimeout: 120_000,
   },
 });
