@@ -99,11 +99,14 @@ export class Till {
     this.storage.add('noInternetAccess', !online);
   }
 
+  /** A whole run: one that is under way may have missed the last change. */
   async synchronise(expected: 'done' | 'error' = 'done'): Promise<void> {
     this.setOnline(true);
+    const syncService = TestBed.inject(OrderSyncService);
+    await expect.poll(() => syncService.getSyncingStatus()).toBe(false);
     const outcome = await new Promise((resolve) => {
       TestBed.inject(EventBus).subscribe('app:callFromSyncService', ({ action }) => resolve(action));
-      TestBed.inject(OrderSyncService).startSyncProcess('manual');
+      syncService.startSyncProcess('manual');
     });
     expect(outcome === 'error' ? outcome : 'done').toBe(expected);
   }
@@ -125,7 +128,7 @@ export class Till {
 export async function closeTill(): Promise<void> {
   TestBed.inject(ModalService).dismissAllOpenModel();
   TestBed.inject(AlertService).popAlert();
-  await vi.waitUntil(() => !document.querySelector('ion-modal, .screen-shield'), 3000);
+  await expect.poll(() => document.querySelector('ion-modal, .screen-shield')).toBeNull();
   await TestBed.inject(DatabaseService).truncateOrder();
   await demo('reset', {});
 }

@@ -35,7 +35,7 @@ export class OrderScreen {
     onTestFinished(async () => {
       vi.useRealTimers();
       modalCtrl.dismissAllOpenModel();
-      await vi.waitFor(() => expect(openDialogs()).toEqual([]));
+      await vi.waitUntil(() => !openDialogs().length, PATIENCE_MS);
     });
     screen.items = TestBed.inject(ItemService);
     screen.newOrder(type);
