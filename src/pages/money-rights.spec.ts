@@ -59,6 +59,13 @@ const atSourcePrices = (till: Till, order: OrderRecord): OrderRecord => {
   return order;
 };
 
+/** Its dialog may have to be loaded first. */
+async function press(selector: string): Promise<void> {
+  const control = () => document.querySelector<HTMLElement>(selector);
+  await expect.poll(control).toBeTruthy();
+  control()!.click();
+}
+
 const voidPaid =
   (addsDish: boolean): Road =>
   async (till) => {
@@ -191,8 +198,7 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
       });
       return async () => {
         void TestBed.inject(CardDialogs).editOrderInformation(order);
-        const field = () => document.querySelector<HTMLElement>('order-information .pick');
-        (await vi.waitUntil(field)).click();
+        await press('order-information .pick');
       };
     },
     'so that stays',
@@ -224,8 +230,7 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
       vi.spyOn(TestBed.inject(TransferTarget), 'chooseOrder').mockResolvedValue(other);
       return async () => {
         void outcome(TestBed.inject(RegroupDialogs).transfer(order, () => Promise.resolve(false)));
-        const arrow = () => document.querySelector<HTMLElement>('division-editor .left .move');
-        (await vi.waitUntil(arrow)).click();
+        await press('division-editor .left .move');
         await button('Continue').click();
       };
     },

@@ -431,7 +431,7 @@ describe('without a network', () => {
     const order = await till.save(await till.take());
     till.setOnline(true);
     await till.save(till.pay(await till.orderOp.initSettleOrder(order.guestdata)));
-    await vi.waitUntil(async () => (await guestMessages()).length === 2);
+    await expect.poll(guestMessages).toHaveLength(2);
 
     await till.synchronise();
     expect(await foliosOf(order)).toMatchObject([{ state: 'settled' }]);
@@ -473,7 +473,7 @@ describe('without a network', () => {
     await cutOff('lose-reply');
     const paid = await till.save(till.pay(order));
     expect(paid.paymentdata).toMatchObject([{ void: 0 }]);
-    await vi.waitFor(() => expect(till.printed).toContain('drawer'));
+    await expect.poll(() => till.printed).toContain('drawer');
     expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: { length: 1 } }]);
   });
 });

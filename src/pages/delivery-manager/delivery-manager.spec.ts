@@ -92,14 +92,14 @@ test('a new order counts, also when the counts on their way are older', async ()
     .mockReturnValueOnce(older.promise)
     .mockResolvedValue(reply(2));
   const loading = orders.fetchOrders();
-  await vi.waitUntil(() => orders.list.state === 'loaded');
+  await expect.poll(() => orders.list.state).toBe('loaded');
   orders.morvelOnNewOrder({ order: { details: { ref_id: '77' } } } as HubOrder);
   older.resolve(reply(1));
   await loading;
   await expect.poll(() => orders.counts?.NEW).toBe(2);
 
   // The marketplace edits an order by sending it again.
-  await vi.waitUntil(() => orders.list.state === 'loaded');
+  await expect.poll(() => orders.list.state).toBe('loaded');
   const [old, edited] = ['Placed', 'Edited'].map((status) => hubOrder('zomato', status, { ref_id: '77' }));
   orders.list.rows = [old];
   orders.morvelOnNewOrder(edited);

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import type { ModifierItemRecord } from '../../core/records/menu-records.ts';
@@ -152,7 +152,7 @@ describe('the modifier dialog', () => {
     const plan = String(plans.find(({ pricename }) => pricename === 'Terrace')!.priceunkid);
     storage().add('ratePlan', { ...storage().read('ratePlan')!, nochargerateplan: plan });
     await orderChicken(screen, 'Truffle mash');
-    await vi.waitUntil(() => screen.lines.length === 2);
+    await expect.poll(() => screen.lines).toHaveLength(2);
     expect(screen.lines.map(({ modifier }) => modifier[0].totalmodprice)).toEqual([0, 5.5539]);
   });
 
