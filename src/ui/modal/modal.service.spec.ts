@@ -187,8 +187,9 @@ describe('a double tap', () => {
     const ask = async () => answers.push(await zqAlert.askConfirmation(QUESTION));
     const both = ask().then(ask);
     await button('Yes').dblClick({ delay: 100 });
+    // The first question may still be closing.
+    await expect.poll(() => answers).toEqual([true]);
     await shown('alert-modal');
-    expect(answers).toEqual([true]);
     await button('Cancel').click();
     await both;
     expect(answers).toEqual([true, false]);
@@ -205,7 +206,7 @@ describe('a double tap', () => {
     });
     tap(opener, 0);
     await shown('alert-modal');
-    await vi.waitUntil(() => !document.querySelector('.tap-shield'));
+    await expect.poll(() => document.querySelector('.tap-shield')).toBeNull();
     tap(button('Yes').element(), 150);
     await pause(300);
     await shown('alert-modal');
