@@ -156,7 +156,7 @@ it('the portal hears at the next save of what it missed, and of an invoice that 
   await changed({ remarks: 'The invoice, please' });
   await changed({ remarks: 'Thank you' });
   expect(await invoices()).toEqual(['Invoice']);
-  expect(notices()).not.toContain(`#${paid.guestdata.display_order_no}`);
+  await expect.poll(notices).not.toContain(`#${paid.guestdata.display_order_no}`);
 });
 
 it('a receipt that is printed again has the code that was missing on the first', async () => {

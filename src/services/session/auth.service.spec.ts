@@ -45,6 +45,8 @@ describe('a login', () => {
     expect(await storedMenu()).toMatchObject({ menuunkid: terminal.menuunkid });
     expect(await databaseService.getConfiguration('APP_ratematrix')).not.toEqual({});
     await expect.poll(() => storage.read('notificationDetails')).toBeDefined();
+    // All at once, when their code has been loaded.
+    await expect.poll(() => storage.read('ordersummary')).toBeDefined();
     for (const map of Object.keys(LABEL_SOURCES) as (keyof typeof LABEL_SOURCES)[]) {
       expect(Object.entries(storage.read(map)!).filter(([, caption]) => !caption)).toEqual([]);
     }
