@@ -18,6 +18,11 @@ async function submit(...typed: string[]): Promise<void> {
   await userEvent.keyboard('{Enter}');
 }
 
+/** Looks for it from the start: a notice closes by itself. */
+async function expectNotice(message: string, ...typed: string[]): Promise<void> {
+  await Promise.all([submit(...typed), expect.poll(notice).toBe(message)]);
+}
+
 async function expectAlert(message: string): Promise<void> {
   await expect.element(page.getByRole('alertdialog')).toMatchTextContent(message);
   await button('OK').click();
@@ -33,8 +38,7 @@ beforeEach(async () => {
 it('says what is wrong before it asks the back office', async () => {
   await submit('', NEW_PASSWORD, NEW_PASSWORD);
   await expect.poll(() => document.activeElement).toBe(fields()[0]);
-  await submit('seven-7', NEW_PASSWORD, NEW_PASSWORD);
-  await expect.poll(notice).toBe(text('common.lbl_passwordlength'));
+  await expectNotice(text('common.lbl_passwordlength'), 'seven-7', NEW_PASSWORD, NEW_PASSWORD);
   await submit(DEMO_PASSWORD, NEW_PASSWORD, 'Harbour-walk');
   await expectAlert(text('common.lbl_password_not_match'));
   await submit(DEMO_PASSWORD, DEMO_PASSWORD, DEMO_PASSWORD);
@@ -48,11 +52,9 @@ it('says what is wrong before it asks the back office', async () => {
 it('stays after a refusal and a failure; then the new password signs in and the old one does not', async () => {
   const storage = TestBed.inject(StorageService);
   const encPass = storage.get('encPass');
-  await submit('not-the-old-one', NEW_PASSWORD, NEW_PASSWORD);
-  await expect.poll(notice).toBe('The old password is not right.');
+  await expectNotice('The old password is not right.', 'not-the-old-one', NEW_PASSWORD, NEW_PASSWORD);
   await demo('faults', { path: 'user/passwordChange', kind: 'http' });
-  await submit(DEMO_PASSWORD, NEW_PASSWORD, NEW_PASSWORD);
-  await expect.poll(notice).toBe(text('front_common.lbl_opsomethingwrong'));
+  await expectNotice(text('front_common.lbl_opsomethingwrong'), DEMO_PASSWORD, NEW_PASSWORD, NEW_PASSWORD);
   expect(storage.get('encPass')).toBe(encPass);
 
   await demo('faults', { path: 'user/passwordChange', kind: 'lose-request' });

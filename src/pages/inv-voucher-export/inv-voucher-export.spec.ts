@@ -22,7 +22,8 @@ it('exports the chosen items, and says when there are none', async () => {
     .toEqual([Array(5).fill(expect.objectContaining({ StorageArea: 'Cellar' })), 'PhysicalStockCount']);
 
   await page.getByRole('radio', { name: 'Intermediate' }).click();
-  await button('Export').click();
-  await expect.poll(() => document.querySelector('ion-toast')?.message).toBe(text('common.lbl35'));
+  // Begun with the tap: a notice closes by itself.
+  const told = expect.poll(() => document.querySelector('ion-toast')?.message).toBe(text('common.lbl35'));
+  await Promise.all([told, button('Export').click()]);
   expect(download).toHaveBeenCalledOnce();
 });

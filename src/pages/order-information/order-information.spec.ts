@@ -10,6 +10,8 @@ import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderInformationComponent } from './order-information.component.ts';
 
 const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+/** To be begun with the tap: a notice closes by itself. */
+const says = (words: string | RegExp) => expect.element(page.getByText(words)).toBeInTheDocument();
 const open = (guestdata: OrderHeader, isneworder: boolean) =>
   TestBed.inject(ModalService).openDefaultModal(OrderInformationComponent, {
     orderType: guestdata.type,
@@ -41,8 +43,7 @@ test('a running dine-in order: waiter by code onto its table, pax limit, party, 
   await button('Birthday').click();
   await button('Birthday').click();
   await field('Guests').fill('1000');
-  await button('Update').click();
-  await expect.element(page.getByText('Please enter pax between 1 and 999.')).toBeInTheDocument();
+  await Promise.all([says('Please enter pax between 1 and 999.'), button('Update').click()]);
   await field('Guests').fill('999');
   await userEvent.keyboard('{Enter}');
 
@@ -98,12 +99,10 @@ test('embedded, it takes the guest of the delivery page into an order of its own
   fixture.componentRef.setInput('from', 'delivery');
   fixture.autoDetectChanges();
   await field('City').fill('Brindlecove');
-  await button('Place order').click();
-  await expect.element(page.getByText('Please fill up all the highlighted field.')).toBeInTheDocument();
+  await Promise.all([says('Please fill up all the highlighted field.'), button('Place order').click()]);
   await expect.element(field('Mobile')).toHaveFocus();
   await field('Expected delivery time').fill('1441');
-  await button('Place order').click();
-  await expect.element(page.getByText(/^Maximum 1440 minutes/)).toBeInTheDocument();
+  await Promise.all([says(/^Maximum 1440 minutes/), button('Place order').click()]);
   await field('Expected delivery time').fill('0');
   TestBed.inject(EventBus).publish('delivery:guest-selected', {
     mobile: '202 555 0104',
