@@ -202,13 +202,15 @@ export class ItemConsolidatePage implements OnInit {
       this.lastPurchases =
         (await this.invApi.getLastPurchaseDetailMultiItem(ids).catch(this.failures.log)) ?? [];
     this.catalog = catalog;
-    this.itemList = asked.map((item) => {
+    const lines = asked.map((item) => {
       const level = levels.find((row) => sameId(row.itemmasterunkid, item.itemmasterunkid));
       return consolidationLine(item, level, catalog);
     });
-    this.nameVendors();
-    await this.price(this.itemList);
-    this.proposed = JSON.stringify(this.itemList);
+    this.nameVendors(lines);
+    // Before anybody can type in them: that is no part of the proposal.
+    await this.price(lines);
+    this.proposed = JSON.stringify(lines);
+    this.itemList = lines;
   }
 
   /** Reads them if that has failed before, and names those of the lines. */
@@ -219,9 +221,8 @@ export class ItemConsolidatePage implements OnInit {
   }
 
   /** A vendor that is no longer in use is none. */
-  private nameVendors(): void {
-    if (this.vendors.isKnown)
-      for (const line of this.itemList) nameVendor(line, this.vendors.find(line.vendor));
+  private nameVendors(lines = this.itemList): void {
+    if (this.vendors.isKnown) for (const line of lines) nameVendor(line, this.vendors.find(line.vendor));
   }
 
   /** Choosing the line's own vendor again takes it away. */
