@@ -13,6 +13,7 @@ import { NewOrderService } from '../../shell/landing/new-order.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { WindowGuard } from '../../shell/window-guard.service.ts';
 import { button, option, pause } from '../../testing/dialog-gestures.ts';
+import { OrderPrints } from './actions/order-prints.service.ts';
 import { answer, Counter } from './order-screen.fixture.ts';
 import { LineActionsService } from './order-side/lines/line-actions.service.ts';
 
@@ -41,6 +42,7 @@ it('keeps a saved order until the printer has been loaded, which then knows its 
   let loaded = () => undefined as void;
   const loading = new Promise<void>((resolve) => (loaded = resolve));
   vi.spyOn(TestBed.inject(OrderPrinter), 'warmUp').mockReturnValue(loading);
+  TestBed.inject(OrderPrints).timing.loading = 60_000;
   await counter.open();
   await counter.add();
   const { order } = counter;
@@ -59,11 +61,12 @@ it('keeps a saved order until the printer has been loaded, which then knows its 
 it('notes the tickets of a saved order whose printer loads for longer than anybody waits', async () => {
   const counter = await Counter.signIn();
   vi.spyOn(TestBed.inject(OrderPrinter), 'warmUp').mockReturnValue(new Promise(() => undefined));
+  TestBed.inject(OrderPrints).timing.loading = 100;
   await counter.open();
   await counter.add();
   await counter.press('Save');
   const noted = () => counter.till.storage.read('printJournal')?.map(({ job }) => job?.type);
-  await expect.poll(noted, { timeout: 15_000 }).toEqual(['kot', 'checkers', 'label']);
+  await expect.poll(noted).toEqual(['kot', 'checkers', 'label']);
 });
 
 describe('closing', () => {
@@ -441,7 +444,7 @@ it('puts a new build off while an order is being typed, until the screen is left
   expect(counter.order.orderdata).toHaveLength(1);
 });
 
-it('lets a new build in between two orders, but not under a dialog', { timeout: 30_000 }, async () => {
+it('lets a new build in between two orders, but not under a dialog', async () => {
   const counter = await (await Counter.signIn()).open();
   await counter.press('Save');
   await expect.element(button('OK')).toBeVisible();

@@ -26,7 +26,6 @@ declare module '../../../core/records/stored-records.ts' {
 }
 
 const REMEMBERED = 1000;
-const LOADING_MS = 5000;
 
 /** Hands the printer what is due, each time in a copy of its own. */
 @Injectable({ providedIn: 'root' })
@@ -40,13 +39,16 @@ export class OrderPrints {
   private readonly common = new Common();
   private readonly failures = new Failures('ORDERSCREEN');
 
+  /** How long a save waits for the printer to be loaded, in milliseconds. */
+  readonly timing = { loading: 5000 };
+
   /** Ends once a bill, too, would outlive the page. Nobody waits for long. */
   async warmUp(): Promise<void> {
     const load = async () => {
       await this.orderPrinter.warmUp();
       this.ticketPrinter = this.orderPrinter;
     };
-    await within(LOADING_MS, load()).catch(this.failures.log);
+    await within(this.timing.loading, load()).catch(this.failures.log);
   }
 
   printBill(order: OrderRecord): void {
