@@ -68,11 +68,11 @@ describe('NetworkStatusService', () => {
   });
 
   it.each([
-    ['pings that are answered late', 600, undefined],
+    ['pings that are answered late', 1200, undefined],
     ['an order that is answered while no ping is', 60_000, 300],
   ])('does not take a slow line for a dead one: %s', async (_, ping, request) => {
     const API = TestBed.inject(ApiService);
-    API.timeouts.ping = 500;
+    API.timeouts.ping = 1000;
     await demo('faults', { path: '/torv', kind: 'delay', ms: ping, times: 9 });
     await demo('faults', { path: 'order/get', kind: 'delay', ms: request });
     const answer = request && API.doPost(tunnel('order/get', {}));

@@ -175,7 +175,7 @@ it('a payment without a network is charged once, though its receipt is counted w
   await openHouse(VIEWPOINT);
   till.setOnline(false);
   const order = await CORRECTIONS['pay in cash'](await till.take());
-  await fault('order/saveall', 'delay', { ms: 400 });
+  await fault('order/saveall', 'delay', { ms: 2000 });
   const goingUp = till.synchronise();
   await expect.poll(() => demo('faults'), { interval: 10 }).toEqual([]);
   await till.database.updatePrintCount(order.guestdata.guestunkid, 'RECEIPT', 1);

@@ -25,7 +25,7 @@ describe('with a plugin that says of a lost link only what it does', () => {
     expect(first).toContain('Soup, no nuts');
     expect([picture.slice(0, 5), picture.slice(-4)]).toEqual(['\x1b@\x1dv0', '\x1dVB\0']);
     expect(last).toBe(first);
-  }, 20_000);
+  });
 
   it.each([true, false])(
     'counts no job as printed whose printer was lost, as text: %s',

@@ -22,7 +22,7 @@ it.each([
   ],
   ['keeps it when the server fails', { kind: 'http' }, 'Garlic bread', 'Toppings'],
   ['does not wait long for it', { kind: 'delay', ms: 4000 }, 'Garlic bread', 'Toppings'],
-])('the refresh at the counter %s', { timeout: 20_000 }, async (_, fault, name, choices) => {
+])('the refresh at the counter %s', async (_, fault, name, choices) => {
   await signIn('counter');
   const refresh = TestBed.inject(TakeAwayRefresh);
   expect(refresh.isDue).toBe(false);
