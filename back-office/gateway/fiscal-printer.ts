@@ -12,7 +12,9 @@ const PORT = 3041;
 const ADDRESSES = Array.from({ length: 32 }, (_, index) => `127.0.0.${index + 1}`);
 const DEVICE_TYPE = 'FISCALPRINTER';
 
+/** It keeps its address while it is off: another back office's would get what is meant for this one. */
 let device: { server: Server; fiscalip: string } | undefined;
+let isOn = false;
 
 const SALE = 14;
 const VOID = 16;
@@ -29,7 +31,7 @@ function book(command: Record<string, unknown>, code: string): boolean {
 }
 
 function createDevice(): Server {
-  return createServer((request, response) => {
+  const server = createServer((request, response) => {
     void text(request).then((body) => {
       const command = asFields(parsed(body));
       const { id } = fiscalJournal.add({ time: dateTimeText(), command });
@@ -45,6 +47,7 @@ function createDevice(): Server {
       response.end(JSON.stringify({ AcknowledgmentNo: `ACK-${id}`, Message }));
     }, console.error);
   });
+  return server.on('connection', (socket) => isOn || socket.destroy());
 }
 
 async function listen(): Promise<NonNullable<typeof device>> {
@@ -57,13 +60,14 @@ async function listen(): Promise<NonNullable<typeof device>> {
 
 /** In the list of a terminal's devices, while it is on. */
 export const fiscalEntries = (): Record<string, unknown>[] =>
-  device
+  device && isOn
     ? [{ devicetype: DEVICE_TYPE, fiscalip: device.fiscalip, fiscalport: String(PORT), url: 'command' }]
     : [];
 
 /** Every terminal has it from its next sign-in on. */
 export async function switchOn(): Promise<object> {
   device ??= await listen();
+  isOn = true;
   const [entry] = fiscalEntries();
   for (const terminal of terminals.all()) {
     const others = terminal.devicelist.filter(({ devicetype }) => devicetype !== DEVICE_TYPE);
@@ -74,6 +78,6 @@ export async function switchOn(): Promise<object> {
 
 /** The terminals keep it in their lists, and find it dead. */
 export function switchOff(): void {
-  device?.server.close().closeAllConnections();
-  device = undefined;
+  isOn = false;
+  device?.server.closeAllConnections();
 }
