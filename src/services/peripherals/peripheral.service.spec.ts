@@ -99,6 +99,17 @@ it("a saved device list keeps the menu's layout and the switches, and stands eve
   expect(terminal.devices).toEqual(devices);
 });
 
+it('a saved switch stands, however late the settings come that were read before', async () => {
+  const terminal = TestBed.inject(TerminalDevices);
+  const early = Promise.withResolvers<string>();
+  vi.spyOn(TestBed.inject(PeripheralService), 'getCommonSettings').mockReturnValueOnce(early.promise);
+  const fetched = terminal.fetchPrintSettings();
+  await terminal.savePrintSettings(() => ({ printonsave_dinein: false }));
+  early.resolve('[{"printonsave_dinein":true}]');
+  await fetched;
+  expect(terminal.printSettings).toMatchObject({ printonsave_dinein: false });
+});
+
 it("the shell's print server is started, and gets a message with every page", () => {
   Object.assign(globalThis, { PLATFORM: 'electron' });
   const send = vi.spyOn(TestBed.inject(DesktopShell), 'send');

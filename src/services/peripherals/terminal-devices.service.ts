@@ -25,6 +25,7 @@ export class TerminalDevices {
   private readonly ownTerminal = inject(OwnTerminal);
   private readonly log = new Failures('PERIPHERAL').log;
   private readonly common = new Common();
+  private lastFetch = 0;
 
   /** Shared: not to be changed. */
   get devices(): PeripheralDevice[] {
@@ -67,8 +68,11 @@ export class TerminalDevices {
   /** Never rejects: without an answer the stored ones stay. */
   async fetchPrintSettings(): Promise<void> {
     const { terminalunkid } = this;
+    const turn = ++this.lastFetch;
     const fetched = await this.peripheralService.getCommonSettings({ terminalunkid }).catch(this.log);
-    if (fetched && terminalunkid === this.terminalunkid) this.storePrintSettings(fetched);
+    // An earlier answer may come late, and knows nothing of a save since.
+    if (fetched && turn === this.lastFetch && terminalunkid === this.terminalunkid)
+      this.storePrintSettings(fetched);
   }
 
   private get terminalunkid(): string {
