@@ -1,4 +1,4 @@
-export const FAULT_KINDS = ['delay', 'lose-request', 'lose-reply', 'http', 'reply', 'twice'] as const;
+export const FAULT_KINDS = ['delay', 'hold', 'lose-request', 'lose-reply', 'http', 'reply', 'twice'] as const;
 
 /** A failure that a test has ordered for the next answers of a path. */
 export interface Fault {
@@ -18,6 +18,17 @@ export interface Fault {
 }
 
 export const faults: Fault[] = [];
+
+const held = new Set<() => void>();
+
+/** For the kind `hold`. */
+export const faultsEnded = (): Promise<void> => new Promise((goOn) => held.add(goOn));
+
+export function endFaults(): void {
+  faults.length = 0;
+  for (const goOn of held) goOn();
+  held.clear();
+}
 
 /** Cut, nothing passes between the terminals and the back office. Printers are on the restaurant's own network. */
 export const line = { isCut: false };

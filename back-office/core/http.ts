@@ -8,7 +8,7 @@ import { leadsToPrinter, serveForPrinter } from '../printers/doors.ts';
 import { socketPortsScript } from '../sockets/servers.ts';
 import { unwrap } from './call.ts';
 import { runControl } from './controls.ts';
-import { takeFault, type Fault } from './faults.ts';
+import { faultsEnded, takeFault, type Fault } from './faults.ts';
 import { Content, fileUnder, publicFile } from './files.ts';
 import { replyText } from './json.ts';
 import { loginOfToken } from './login.ts';
@@ -154,6 +154,7 @@ async function serve(response: ServerResponse, call: Request, outer: string): Pr
     fault: fault?.kind,
   });
   if (fault?.kind === 'delay') await setTimeout(fault.ms ?? 3000);
+  if (fault?.kind === 'hold') await faultsEnded();
   if (fault?.kind === 'lose-request') return cut(response);
   logged.answer = replyUnder(fault, call);
   if (fault?.kind === 'lose-reply') return cut(response);

@@ -4,7 +4,7 @@ import { outbox } from '../company/tables.ts';
 import { addDays, dateTimeText, setClock } from '../core/clock.ts';
 import { controls, type ControlCall } from '../core/controls.ts';
 import { resetData } from '../core/domains.ts';
-import { FAULT_KINDS, faults, line, type Fault } from '../core/faults.ts';
+import { endFaults, FAULT_KINDS, faults, line, type Fault } from '../core/faults.ts';
 import { html } from '../core/files.ts';
 import { refuse } from '../core/paths.ts';
 import { clearRequests, loggedRequests } from '../core/request-log.ts';
@@ -38,7 +38,7 @@ function moveClock({ args }: ControlCall): object {
 }
 
 function reset({ args }: ControlCall): void {
-  faults.length = 0;
+  endFaults();
   mendLine();
   clearRequests();
   resetPrinters();
@@ -51,7 +51,7 @@ controls({
   'GET ': () => html(readFileSync(join(import.meta.dirname, 'desk.html'), 'utf8')),
   'GET faults': () => faults,
   'POST faults': addFault,
-  'DELETE faults': () => void faults.splice(0),
+  'DELETE faults': endFaults,
   'GET line': () => line,
   'POST line': mendLine,
   'DELETE line': cutLine,

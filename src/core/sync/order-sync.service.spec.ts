@@ -88,10 +88,11 @@ async function takeOffline(count: number): Promise<void> {
 }
 
 async function whilePushing(act: () => unknown): Promise<string> {
-  await fault('order/saveall', 'delay', { ms: 400 });
+  await fault('order/saveall', 'hold');
   const outcome = sync();
-  await expect.poll(() => demo('faults'), { interval: 10 }).toEqual([]);
+  await expect.poll(() => demo('faults')).toEqual([]);
   await act();
+  await demo('faults', undefined, 'DELETE');
   return outcome;
 }
 

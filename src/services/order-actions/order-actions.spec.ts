@@ -105,9 +105,10 @@ describe('work on saved orders', () => {
     const foliounkid = guestdata.foliounkid!;
     const reads = async () => (await requestsTo('order/get')).length;
     const before = await reads();
-    await fault('frontservice/checkisguestlock', 'delay', { ms: 3000 });
+    await fault('frontservice/checkisguestlock', 'hold');
     const opened = actions().recall(guestdata);
-    await expect.poll(reads, { timeout: 2500 }).toBe(before + 1);
+    await expect.poll(reads).toBe(before + 1);
+    await demo('faults', undefined, 'DELETE');
     expect(await opened).toMatchObject({ guestdata: { foliounkid } });
     expect(await reads()).toBe(before + 1);
 
