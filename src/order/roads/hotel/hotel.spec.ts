@@ -144,12 +144,13 @@ describe('taking a room charge back', () => {
     await correct(await reread(await post(await roomOrder('ROOM'))));
     const unread = await dialogWith('must be taken back at the hotel');
     TestBed.inject(ModalService).dismissAllOpenModel();
-    await vi.waitUntil(() => !unread.isConnected);
+    await expect.poll(() => unread.isConnected).toBe(false);
     const later = TestBed.inject(OutsideBooks);
-    await vi.waitFor(async () => {
+    const shownLater = async () => {
       await later.settle();
-      expect(document.body.textContent).toContain('must be taken back at the hotel');
-    }, 5000);
+      return document.body.textContent;
+    };
+    await expect.poll(shownLater).toContain('must be taken back at the hotel');
     await answer('must be taken back at the hotel', 'OK');
     await later.settle();
     expect(document.body.textContent).not.toContain('must be taken back');
@@ -260,12 +261,13 @@ describe('payments on a hotel account', () => {
   it('is not charged again for a payment whose first charge got no answer before the page died', async () => {
     const open = await till.save(await till.take());
     const lost = await paidOnAccount('ACCT', structuredClone(open));
-    await fault('posting:accountcharge', 'delay', { ms: 1500 });
+    await fault('posting:accountcharge', 'hold');
     void TestBed.inject(AccountCharges).charge(lost, lost.paymentdata[0]);
     await expect.poll(() => till.storage.read('reversed-payments')).toHaveLength(1);
     // The next page knows only what is on the disk.
     await till.save(await paidOnAccount('ACCT', structuredClone(open)));
     await answer('may have been carried out', 'OK');
+    await demo('faults', undefined, 'DELETE');
     await expect.poll(standing).toEqual(['accountcharge']);
   });
 
