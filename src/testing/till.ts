@@ -4,11 +4,13 @@ import { DatabaseService } from '../core/database/database.service.ts';
 import { DateTimeUtil } from '../core/dates/date-time-util.ts';
 import { OrderTypeCode } from '../core/enumerations.ts';
 import { EventBus } from '../core/event-bus.ts';
+import { NetworkStatusService } from '../core/network/network-status.service.ts';
 import type { PaymentTypeRecord } from '../core/records/master-data.ts';
 import type { MenuProduct } from '../core/records/menu-records.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { OrderSyncService } from '../core/sync/order-sync.service.ts';
 import { demo } from './back-office.ts';
+import { allClosed } from './dialog-gestures.ts';
 import { signIn } from './sign-in.ts';
 import { AlertService } from '../ui/alert/alert.service.ts';
 import { ModalService } from '../ui/modal/modal.service.ts';
@@ -43,6 +45,8 @@ export class Till {
       providers: [{ provide: OrderPrinter, useValue: till.printer }, ...providers],
     });
     await signIn(user, { outlet: 'Kitchen' });
+    // The ping beside a slow request would end a `setOnline(false)` that comes before its answer.
+    TestBed.inject(NetworkStatusService).timing.patience = 60_000;
     till.orderOp = TestBed.inject(OrderService);
     till.storage = TestBed.inject(StorageService);
     till.database = TestBed.inject(DatabaseService);
@@ -128,7 +132,7 @@ export class Till {
 export async function closeTill(): Promise<void> {
   TestBed.inject(ModalService).dismissAllOpenModel();
   TestBed.inject(AlertService).popAlert();
-  await expect.poll(() => document.querySelector('ion-modal, .screen-shield')).toBeNull();
+  await allClosed();
   await TestBed.inject(DatabaseService).truncateOrder();
   await demo('reset', {});
 }

@@ -289,6 +289,7 @@ describe('without a network', () => {
   it('saves on the device within seconds when the line is up but carries nothing', async () => {
     const till = await Till.open();
     TestBed.inject(ApiService).timeouts.ping = 100;
+    TestBed.inject(NetworkStatusService).timing.patience = 1500;
     await fault('*', 'delay', { ms: 60_000, times: 99 });
     await fault('/torv', 'delay', { ms: 60_000, times: 99 });
 
