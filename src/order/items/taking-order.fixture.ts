@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { onTestFinished } from 'vitest';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
+import { allClosed } from '../../testing/dialog-gestures.ts';
 import { DEMO_PASSWORD, signIn } from '../../testing/sign-in.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { OrderParams } from '../engine/order-params.ts';
@@ -35,7 +36,7 @@ export class OrderScreen {
     onTestFinished(async () => {
       vi.useRealTimers();
       modalCtrl.dismissAllOpenModel();
-      await vi.waitUntil(() => !openDialogs().length, PATIENCE_MS);
+      await allClosed();
     });
     screen.items = TestBed.inject(ItemService);
     screen.newOrder(type);

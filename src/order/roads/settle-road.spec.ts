@@ -31,7 +31,7 @@ describe('settleOrder', () => {
     expect(
       await till.orderOp.settleOrder({ action: 'POSTING-DONE', data, settleOrderWithPrint: true }, key),
     ).toBe(true);
-    await vi.waitFor(() => expect(till.printed).toEqual(['settleOrder']));
+    await expect.poll(() => till.printed).toEqual(['settleOrder']);
     expect(await requestsTo('order/save')).toHaveLength(1);
   });
 

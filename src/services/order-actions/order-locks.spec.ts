@@ -11,7 +11,7 @@ let till: Till;
 let order: OrderRecord;
 const holds = (...orders: OrderRecord[]) => TestBed.inject(OrderLocks).hold(screen, orders);
 const lockCount = () => demo<unknown[]>('table/lock').then((locks) => locks.length);
-const expectLocked = (count: 0 | 1) => expect.poll(lockCount, { timeout: 5000 }).toBe(count);
+const expectLocked = (count: 0 | 1) => expect.poll(lockCount).toBe(count);
 
 function setNetwork(on: boolean): void {
   const network = TestBed.inject(NetworkStatusService);

@@ -41,7 +41,7 @@ it('acts on what is meant for its outlet and user, also after the line was lost'
   await socketService.connect();
   await expect.poll(() => socketService.userlist).toEqual([common.getUserID()]);
   await demo('sockets', undefined, 'DELETE');
-  await expect.poll(() => signedIn, { timeout: 8000 }).toHaveBeenCalledTimes(2);
+  await expect.poll(() => signedIn).toHaveBeenCalledTimes(2);
 
   const outletunkid = common.getOutletID();
   const other = await colleague();

@@ -223,7 +223,7 @@ it('a list that moves by itself takes no tap for a moment; one that is filled an
     fixture.detectChanges();
     await new Promise((resolve) => setTimeout(resolve));
     takesTaps.push(!style.pointerEvents);
-    await vi.waitUntil(() => !style.pointerEvents);
+    await expect.poll(() => style.pointerEvents).toBe('');
   }
   expect(takesTaps).toEqual([true, true, false, true]);
 });
