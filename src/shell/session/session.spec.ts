@@ -30,7 +30,7 @@ import { SessionService } from './session.service.ts';
 import { SessionWork } from './session-work.ts';
 
 const storage = new StorageService();
-const activePage = () => expect.poll(() => TestBed.inject(NavigatorService).active, { timeout: 5000 });
+const activePage = () => expect.poll(() => TestBed.inject(NavigatorService).active);
 const says = (words: string) => expect.element(page.getByText(words, { exact: false })).toBeVisible();
 
 /** Starts the application and lists the session events that it publishes. */
@@ -112,6 +112,8 @@ describe('a start with a session', () => {
 describe('the logout', () => {
   beforeEach(async () => {
     await signIn('auditor');
+    // On a slow start, its first run would come between those of a test.
+    TestBed.inject(AutoSyncService).timing.firstTick = 60_000;
     start();
     await activePage().toBeDefined();
   });
@@ -186,15 +188,19 @@ it('orders that the back office refused go up as soon as it takes them', async (
 
 it("a colleague's order is on the device as soon as he has saved it", async () => {
   const till = await Till.open('cashier');
-  await TestBed.inject(SocketService).connect();
-  TestBed.inject(AutoSyncService).startSyncService();
+  const [socketService, autoSync] = [TestBed.inject(SocketService), TestBed.inject(AutoSyncService)];
+  // Its first regular run would bring the order, too.
+  autoSync.timing.firstTick = 60_000;
+  await socketService.connect();
+  autoSync.startSyncService();
   const { guestdata } = await till.save(await till.take());
   await till.database.truncateOrder();
+  await expect.poll(() => socketService.userlist).toContain(new Common().getUserID());
 
   const colleague = await otherTerminal(AppEnvironment.urls.daycloseNotificationSocket);
   colleague.emit('adduser', { id: '1', room: `company_${new Common().getCompanyunkid()}` });
   colleague.emit('DineInRefreshList', { outletUnkID: guestdata.outletunkid });
-  await expect.poll(() => till.database.recallOrder(guestdata.guestunkid), { timeout: 4000 }).toHaveLength(1);
+  await expect.poll(() => till.database.recallOrder(guestdata.guestunkid)).toHaveLength(1);
 });
 
 it('counted dishes are counted without a line, and read again once the orders have gone up', async () => {
