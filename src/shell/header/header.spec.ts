@@ -7,7 +7,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { StorageService } from '../../core/records/storage.service.ts';
 import { CustomerDisplayService } from '../../services/peripherals/customer-display.service.ts';
 import { signIn } from '../../testing/sign-in.ts';
-import { button } from '../../testing/dialog-gestures.ts';
+import { allClosed, button } from '../../testing/dialog-gestures.ts';
 import { FooterComponent } from '../footer/footer.component.ts';
 import { NavigatorService } from '../navigator.service.ts';
 import { HeaderActions } from './header-actions.service.ts';
@@ -113,6 +113,7 @@ test('unsaved work is asked about before the user menu leads away from it', asyn
   const mayLeave = vi.fn(() => Promise.resolve(false));
   TestBed.inject(NavigatorService).mayLeave = mayLeave;
   for (const name of ['Download the app', 'Log out']) {
+    await allClosed();
     tap('Maya Lindqvist');
     await button(name).click();
   }

@@ -19,6 +19,7 @@ it('stays after a wrong password, says so, keeps what was typed and takes the ri
   const approval = ask('VoidItem');
   await enter('manager', 'guess');
   await expect.element(page.getByRole('alertdialog')).toMatchTextContent('Invalid username or password!');
+  await shown('alert-modal');
   await userEvent.keyboard('{Enter}');
   await shown('manager-credential');
   await expect.element(page.getByLabelText('Username')).toHaveValue('manager');

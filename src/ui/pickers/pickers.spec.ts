@@ -31,6 +31,7 @@ describe('the list picker', () => {
   it('refuses a disabled row, and says "no records" only when it has none', async () => {
     const ended = outcome(modalCtrl.pickOne({ data: discounts() }));
     await expect.element(option('Service recovery')).toBeDisabled();
+    await shown('zq-selectable');
     await userEvent.keyboard('{ArrowDown}{Enter}nothing like it{Enter}');
     await expect.poll(listed).toEqual([]);
     expect(textsOf('.note')).toEqual([]);
