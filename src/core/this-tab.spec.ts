@@ -12,6 +12,8 @@ async function hold(tab: string): Promise<() => void> {
   return letGo;
 }
 
+afterEach(() => vi.useRealTimers());
+
 it('gives a tab that is gone to all who ask for it at once', async () => {
   expect(await Promise.all([claimTab('gone'), claimTab('gone')])).toEqual([true, true]);
 });
@@ -24,8 +26,8 @@ it('waits for the lock of a page that is being left, however slow the browser is
   await hold('living');
   const tab = new BroadcastChannel('tabs');
   tab.onmessage = ({ data }) => tab.postMessage(`${data} lives`);
-  const asked = Date.now();
+  // Nobody's patience ends: only the answer can have told.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   expect(await claimTab('living')).toBe(false);
-  expect(Date.now() - asked).toBeLessThan(1000);
   tab.close();
 });

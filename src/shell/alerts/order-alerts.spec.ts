@@ -103,10 +103,7 @@ it('is not looked through for each message over the relay', async () => {
   const send = (event: string, data: object) => sender.send(JSON.stringify({ event, data }));
   send('veltra_reg_outlet', { outlet_id: outletunkid, acid: new StorageService().getRaw('acid') });
   const watch = zone.onMicrotaskEmpty.subscribe(checked);
-  for (let n = 0; n < 100; n++) {
-    send('order_manipulated', { outletunkid });
-    await pause(20);
-  }
+  for (let n = 0; n < 100; n++) send('order_manipulated', { outletunkid });
   await expect.poll(() => heard.mock.calls.length).toBe(100);
   watch.unsubscribe();
   sender.close();

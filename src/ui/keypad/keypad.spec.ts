@@ -38,10 +38,11 @@ it('stays open on a value out of range, ignores a point that it does not offer, 
   expect(await ended).toEqual({ rejected: undefined });
 });
 
-/** All keys at once, as a reader types them. */
+/** All keys at once, as a reader types them, however long the screen takes for each. */
 function scan(code: string): void {
-  for (const key of [...code, 'Enter'])
-    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  const init = { bubbles: true, cancelable: true };
+  const keys = [...code, 'Enter'].map((key) => new KeyboardEvent('keydown', { key, ...init }));
+  for (const key of keys) document.body.dispatchEvent(key);
 }
 
 it('takes no barcode for a weight', async () => {
