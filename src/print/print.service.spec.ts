@@ -279,10 +279,12 @@ it('prints the bill that the switches ask for, and a copy only with the right or
   await expect
     .poll(printed)
     .toMatchObject(['Kitchen: Check 1', expect.stringMatching(/^Kitchen: Receipt 1/)]);
-  expect(await requestsTo('order/updatePrintCount')).toMatchObject([
-    { countertype: 'GUESTCHECK', counter: 1 },
-    { countertype: 'RECEIPT', counter: 1 },
-  ]);
+  await expect
+    .poll(() => requestsTo('order/updatePrintCount'))
+    .toMatchObject([
+      { countertype: 'GUESTCHECK', counter: 1 },
+      { countertype: 'RECEIPT', counter: 1 },
+    ]);
 });
 
 it('takes a guest check for a copy only if one with the same sum has come out', async () => {
@@ -381,9 +383,12 @@ describe('what has not come out', () => {
     // This one has no printer in the kitchen.
     attach();
     till.storage.add('islogin', true);
+    const noPrinter = `No printer for: ${order.guestdata.display_order_no}`;
     await service.resume();
+    await shown(noPrinter);
+    told = [];
     await button('Print').click();
-    await shown(`No printer for: ${order.guestdata.display_order_no}`);
+    await shown(noPrinter);
 
     attach({ ...TICKETS, ...KITCHEN });
     await button('Print').click();
