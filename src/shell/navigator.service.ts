@@ -24,6 +24,8 @@ export class NavigatorService {
   private hasParams = false;
   /** The next root, while its script loads. */
   private coming?: { name: PageName };
+  /** How many roots have been asked for. */
+  private roots = 0;
 
   attach(stack: IonNav): void {
     this.stack = stack;
@@ -55,6 +57,7 @@ export class NavigatorService {
   /** Replaces the whole stack unasked, always with a new instance of the page. The one asked for last stays. */
   async setRoot<N extends PageName>(name: N, params?: PageParams<N>): Promise<void> {
     const coming = (this.coming = { name });
+    this.roots++;
     let page;
     try {
       page = await loadPage(name);
@@ -68,8 +71,11 @@ export class NavigatorService {
     await this.stack.setRoot(page, params);
   }
 
+  /** Nothing opens over a root that was asked for while the page's script loaded, such as the login at a session's end. */
   async push<N extends PageName>(name: N, params?: PageParams<N>): Promise<void> {
+    const { roots } = this;
     const page = await loadPage(name);
+    if (roots !== this.roots) return;
     this.names.push(name);
     await this.stack.push(page, params);
   }

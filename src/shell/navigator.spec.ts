@@ -12,3 +12,15 @@ it('builds only the page that was asked for last, and builds it once', async () 
   await Promise.all(calls);
   expect(setRoot).toHaveBeenCalledOnce();
 });
+
+it('opens no page over the login that has come while it loaded', async () => {
+  const nav = TestBed.inject(NavigatorService);
+  const push = vi.fn();
+  nav.attach({ setRoot: vi.fn(), push } as unknown as IonNav);
+
+  await Promise.all([nav.push('ForgotPasswordPage'), nav.setRoot('LoginPage')]);
+  expect(push).not.toHaveBeenCalled();
+  expect([nav.active, nav.canGoBack()]).toEqual(['LoginPage', false]);
+  await nav.push('ForgotPasswordPage');
+  expect(push).toHaveBeenCalledOnce();
+});
