@@ -92,11 +92,12 @@ export class FloorActions {
 
   private async tableActionEvent({ action, data }: PanelRequest, table: TableTile): Promise<void> {
     if (action === 'NEWORDER') await this.startOrder(table);
-    if (action === 'REFRESHORDERS') await this.floor.loadRunningOrders();
+    // Nobody waits here: the next tap is taken at once, and waits for the orders itself.
+    if (action === 'REFRESHORDERS') void this.floor.loadRunningOrders(true);
     if (action === 'RECALL') await this.redirectToOrderScreen(data);
     if (action !== 'SETTLE') return;
     if (this.common.hasPrivilege(Privilege.recallRunningOrder)) await this.redirectToOrderScreen(data, true);
-    else if (await this.actions.settle(data)) await this.floor.initDineIn();
+    else if (await this.actions.settle(data)) void this.floor.initDineIn();
   }
 
   private async startOrder(table: TableTile): Promise<void> {

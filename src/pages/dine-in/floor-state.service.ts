@@ -42,7 +42,8 @@ export class FloorState {
   private orderList: TableOrders = {};
   private unsaved: OrderRecord[] = [];
   private floorId: Id = '';
-  private firstLoad?: Promise<void>;
+  /** This visit's first one, or one after a change: a tap on a table waits for it. */
+  private awaitedLoad?: Promise<void>;
   private startedLoads = 0;
   private shownLoad = 0;
 
@@ -86,7 +87,7 @@ export class FloorState {
     this.eventListener.publish('orderonfloorload', 0);
     this.eventListener.publish('dinein:page-loaded');
     const firstFloor = this.storage.read('APP_floor')?.at(0)?.floorunkid ?? '';
-    await Promise.all([this.showFloor(firstFloor), this.loader.during(() => this.readUnsaved())]);
+    await Promise.all([this.showFloor(firstFloor, true), this.loader.during(() => this.readUnsaved())]);
   }
 
   /** The floor of the guest who ordered last. */
@@ -101,11 +102,11 @@ export class FloorState {
     await this.showFloor(floors[index].floorunkid);
   }
 
-  showFloor(floorunkid: Id): Promise<void> {
+  showFloor(floorunkid: Id, isAwaited?: boolean): Promise<void> {
     this.floorId = floorunkid;
     this.noteTable('');
     this.initTables();
-    return this.loadRunningOrders();
+    return this.loadRunningOrders(isAwaited);
   }
 
   /** The table whose panel is open, for announcements to the other terminals. */
@@ -126,16 +127,21 @@ export class FloorState {
     return this.unsaved.filter(({ guestdata }) => sameId(guestdata.tableunkid, tableunkid)).reverse();
   }
 
-  /** The table as it is when this visit's first load has ended: until then it may only look free. */
+  /** The table as it is when the load has ended that a tap waits for: until then it may only look free. */
   async upToDate(table: TableTile): Promise<TableTile> {
-    if (this.firstLoad) await this.loader.during(() => this.firstLoad!);
+    if (this.awaitedLoad) await this.loader.during(() => this.awaitedLoad!);
     return this.tables.find(({ tableunkid }) => sameId(tableunkid, table.tableunkid)) ?? table;
   }
 
-  async loadRunningOrders(): Promise<void> {
+  /** `isAwaited`: what is in sight is known to be out of date. */
+  async loadRunningOrders(isAwaited = !this.shownLoad): Promise<void> {
     const load = this.loadQuietly();
-    const ended = () => (this.firstLoad = undefined);
-    if (!this.shownLoad) this.firstLoad ??= load.then(ended, ended);
+    if (isAwaited) {
+      const ended = () => {
+        if (this.awaitedLoad === awaited) this.awaitedLoad = undefined;
+      };
+      const awaited = (this.awaitedLoad = load.then(ended, ended));
+    }
     await (this.isKnown ? load : this.loader.during(() => load));
     this.isKnown ||= this.shownLoad > 0;
     if (this.problem === NOT_CONNECTED) this.failures.tell('Warning', NOT_CONNECTED);
