@@ -32,6 +32,12 @@ export async function mendLine(page: Page): Promise<void> {
   await expectOnline(page, true);
 }
 
+/** As soon as the order has left the screen: its prints start a moment later, and one that is cut off comes out twice. */
+export async function reloadOnceSaved(page: Page): Promise<void> {
+  await page.waitForFunction(() => !document.querySelector('order-detail .order-line'));
+  await page.reload();
+}
+
 export const isSave = (body: string): boolean => /order\\?\/save/.test(body);
 
 /** Saves, lets the request arrive, and reloads before the application has its answer. */

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
-import { isSave, killDuring } from './network-steps.ts';
+import { isSave, killDuring, reloadOnceSaved, setNetwork } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -144,14 +144,14 @@ async function openBar(page: Page): Promise<void> {
 test('tickets, labels and receipts outlive a reload right after the tap', async ({ page, office }) => {
   await openBar(page);
   await tapItem(page, 'Coffee and tea', COFFEE);
-  await save(page);
-  await page.reload();
+  await press(page, 'Save');
+  await reloadOnceSaved(page);
   const first = /New Order[^]*\n1 Flat white\n/;
   await expectTickets(office, 'Bar', first);
   await expectTickets(office, 'Labels', COFFEE);
   await tapItem(page, 'Coffee and tea', COFFEE);
-  await quickPay(page);
-  await page.reload();
+  await page.getByRole('button', { name: /^Quick pay/ }).tap();
+  await reloadOnceSaved(page);
   await expectTickets(office, 'Bar', first, first);
   await expectTickets(office, 'Labels', COFFEE, COFFEE);
   const receipt = /Receipt \d+\nOrder/;
@@ -211,8 +211,7 @@ test('a ticket outlives a kill during the save, before the print and during the 
   await killDuring(page, office, isSave);
   await expect(lines(page)).toHaveCount(1);
   await press(page, 'Save');
-  await expect(lines(page)).toHaveCount(0);
-  await page.reload();
+  await reloadOnceSaved(page);
   await expectTickets(office, 'Kitchen', `1 ${RIBS}`);
   expect(await foliosWith(office, RIBS)).toHaveLength(1);
 
@@ -315,10 +314,11 @@ test('a save that was cut off reaches the kitchen, though the waiter closes the 
   await tapItem(page, 'Mains', RIBS);
   await killDuring(page, office, isSave);
   await button(line(page, RIBS), 'One more').tap();
-  await page.context().setOffline(true);
+  // Known to be offline, the terminal asks as soon as the line is back.
+  await setNetwork(page, false);
   await giveUp();
   await expect(notice).toBeHidden();
-  await page.context().setOffline(false);
+  await setNetwork(page, true);
   await expect(notice).toBeVisible();
   await expectTickets(office, 'Kitchen', ticket, ticket);
   expect(await ticketsOf(office, 'Bar')).toEqual([]);
