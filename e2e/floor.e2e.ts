@@ -35,6 +35,15 @@ const ordersOn = async (office: BackOffice, name: string) =>
   );
 const lockCount = async (office: BackOffice) => (await office.demo<unknown[]>('table/lock')).length;
 
+/** Those whose order is locked. */
+async function lockedTables(office: BackOffice): Promise<(string | undefined)[]> {
+  const locks = await office.demo<{ record: string }[]>('table/lock');
+  const folios = await office.demo<OrderRecord[]>('table/folio');
+  const isLocked = ({ guestdata }: OrderRecord) =>
+    locks.some(({ record }) => record === guestdata.foliounkid);
+  return folios.filter(isLocked).map(({ guestdata }) => guestdata.table_name);
+}
+
 /** Whether the device holds an order with all these words. */
 const isOnDevice = (page: Page, ...words: string[]) =>
   page.evaluate(
@@ -206,16 +215,16 @@ test('an open order is locked for others, can be taken over, and is freed by eve
   other,
   office,
 }) => {
-  const locked = (count: number) => expect.poll(() => lockCount(office)).toBe(count);
+  const locked = (...tables: string[]) => expect.poll(() => lockedTables(office)).toEqual(tables);
   await Promise.all([openFloor(page, office, 'waiter'), openFloor(other, office, 'manager')]);
   await button(table(page, '7'), 'Start a new order').tap();
   await dismissAlert(page, 'further order on an occupied table');
   await actOn(other, '7', 'Recall');
-  await locked(1);
+  await locked('7');
   await actOn(page, '7', 'Recall');
   await dismissAlert(page, 'in use by another user');
   await other.reload();
-  await locked(0);
+  await locked();
 
   await actOn(page, '9', 'Recall');
   await button(page, 'Tables').tap();
@@ -225,7 +234,7 @@ test('an open order is locked for others, can be taken over, and is freed by eve
   await stripOrder(page, '7').tap();
   await expect(stripOrder(page, '7')).toHaveAttribute('aria-current', 'true');
   await tapItem(page, BREAD);
-  await locked(1);
+  await locked('7');
   await actOn(other, '7', 'Recall');
   await answer(other, 'Unlock');
   await tapItem(other, PRAWNS);
@@ -237,9 +246,9 @@ test('an open order is locked for others, can be taken over, and is freed by eve
   await onFloor(page);
 
   await actOn(page, '13', 'Recall');
-  await locked(1);
+  await locked('13');
   await leave(page, 'Close');
-  await locked(0);
+  await locked();
   expect((await ordersOn(office, '7'))[0].orderdata.at(-1)?.product_name).toBe(PRAWNS);
 });
 
@@ -311,6 +320,7 @@ test('the guest is asked for at payment, and the terminal itself frees what it h
   await actOn(page, '7', 'Recall');
   await tapItem(page, BREAD);
   await expect.poll(() => page.evaluate(() => localStorage['unsavedDirtyOrders'] as string)).toContain(BREAD);
+  await expect.poll(() => lockCount(office)).toBe(1);
   await page.reload();
   await expect(table(page, '7')).toContainText('Not saved');
   expect(await lockCount(office)).toBe(1);
