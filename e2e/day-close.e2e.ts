@@ -3,6 +3,7 @@ import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { tapTable } from './floor-steps.ts';
 import { cutLine, mendLine } from './network-steps.ts';
+import { registeredAt } from './online-steps.ts';
 import {
   answer,
   dialog,
@@ -41,6 +42,10 @@ const storedDate = async (page: Page) =>
   (await stored<{ outletconfig: { general: { workingdate: string } } }>(page, 'selectedTerminal'))
     .outletconfig.general.workingdate;
 
+/** Until the waiter's page listens for a day close. */
+const signInBoth = (page: Page, other: Page) =>
+  Promise.all([registeredAt(other, 'presence'), signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
+
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
 test.beforeEach(({ office }) => setFirstPage(office, 'manager', '0'));
@@ -52,7 +57,7 @@ test('the day closes only over cleared orders, and is rolled back @phone', async
 }) => {
   const [late] = await office.demo<{ foliounkid: string }[]>('table/folio');
   await office.demo('table/folio', { where: { foliounkid: late.foliounkid }, set: { syncedLate: true } });
-  await Promise.all([signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
+  await signInBoth(page, other);
   await office.demo('faults', { path: 'dayclose/getDayCloseData', kind: 'http', status: 500 });
   await beginDayClose(page);
   await toldOfDayClose(other);
@@ -188,7 +193,7 @@ test.describe('in a browser', () => {
   }) => {
     await fallBehind(office);
     await office.demo('table/company', { set: { restrictDayClose: 'YES' } });
-    await Promise.all([signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
+    await signInBoth(page, other);
     await button(other, 'Close the day').click();
     await dismissAlert(other, "You don't have the right to close the day");
     await button(page, 'Close the day').click();
@@ -212,8 +217,11 @@ test.describe('in a browser', () => {
 
     // The waiter has only shut the page, and comes back to it after the close.
     await other.goto('about:blank');
-    await button(page, 'Refresh').click();
-    await expect(page.locator('bulkdayclose h2')).toHaveText(/^0 /);
+    await expect(async () => {
+      // It takes the server a moment to notice.
+      await button(page, 'Refresh').click();
+      await expect(page.locator('bulkdayclose h2')).toHaveText(/^0 /, { timeout: 1000 });
+    }).toPass();
     expect(await workingDates(office)).toEqual([day(-2), day(-2)]);
     await button(page, 'Finish').click();
     await onLoginPage(page);

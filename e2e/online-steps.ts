@@ -3,18 +3,19 @@ import type { BackOffice } from './back-office.ts';
 import { connect } from '../relay/servers.fixture.ts';
 import { button } from './steps.ts';
 
-const REGISTRATIONS = { hub: '"reg_outlet"', relay: '"veltra_reg_outlet"' };
+const REGISTRATIONS = { hub: '"reg_outlet"', relay: '"veltra_reg_outlet"', presence: '"adduser"' };
 
 /** The first retry comes after ten seconds. */
 const RECONNECTED = { timeout: 30_000 };
 
 /** Ends when the terminal has registered there. To be asked before it connects. */
 export const registeredAt = (page: Page, server: keyof typeof REGISTRATIONS): Promise<void> =>
-  new Promise((resolve) =>
-    page.on('websocket', (socket) =>
-      socket.on('framesent', ({ payload }) => payload.includes(REGISTRATIONS[server]) && resolve()),
-    ),
-  );
+  new Promise((resolve) => {
+    const look = (sent: string | Buffer | null) => void (sent?.includes(REGISTRATIONS[server]) && resolve());
+    page.on('websocket', (socket) => socket.on('framesent', ({ payload }) => look(payload)));
+    // Socket.IO begins with plain requests.
+    page.on('request', (request) => look(request.postData()));
+  });
 
 /** Where the cards of ringing orders lie. */
 export const alerts = (page: Page): Locator => page.locator('morvel-notification-alert');
