@@ -128,7 +128,10 @@ test('the guest follows the order on the customer display and the pole', async (
   await page.getByRole('button', { name: /^Quick pay/ }).tap();
   await dismissAlert(page, 'The order was not saved');
   await expect(customer).toContainText(`2 ${RIBS}`);
-  await quickPay(page);
-  await expect(customer).toContainText('Change');
-  await expect(pole).toContainText('Thank You');
+  // Both go on to the next order after two or three seconds.
+  await Promise.all([
+    expect(customer).toContainText('Change'),
+    expect(pole).toContainText('Thank You'),
+    quickPay(page),
+  ]);
 });
