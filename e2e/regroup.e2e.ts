@@ -290,6 +290,8 @@ test('the kitchen hears once of what has moved, though no answer comes or the pa
     await move();
     await expect.poll(() => office.demo('faults')).toEqual([]);
     await page.reload();
+    await expect.poll(() => ordersOn(office, name)).toHaveLength(1);
+    // The first synchronisation brings it to a floor that was read before.
     await expect(table(page, name)).toContainText('1 Running');
   };
   const moveOrder = async (from: string, to: string) => {
