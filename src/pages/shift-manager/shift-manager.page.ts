@@ -27,6 +27,7 @@ import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
 import { ListStateComponent } from '../../ui/lists/list-state.component.ts';
 import { PagedList } from '../../ui/lists/paged-list.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { ToolButtonComponent } from '../../ui/tool-button.component.ts';
@@ -84,6 +85,7 @@ export class ShiftManagerPage implements OnInit {
   private readonly internetService = inject(NetworkStatusService);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
+  private readonly loader = inject(LoaderService);
   private readonly propFilter = inject(PropertyFilterPipe);
   private readonly failures = new Failures('SHIFTMANAGER');
 
@@ -184,7 +186,8 @@ export class ShiftManagerPage implements OnInit {
       const request = multiEndRequest(ids, rows, dateTimeText(new Date()));
       if (await this.failures.attempt(() => send(request), NOT_CLOSED)) return true;
       // One that was ended elsewhere would hold all the others back.
-      const running = await this.readRows('RUNNING').catch(this.failures.log);
+      // Under the loader: until this has ended, the dialog takes no second tap.
+      const running = await this.loader.during(() => this.readRows('RUNNING')).catch(this.failures.log);
       const left = running && stillRunning(rows, running);
       if (!left || left.length === rows.length) return false;
       ids = left.map(({ shiftunkid }) => shiftunkid);
