@@ -242,6 +242,8 @@ test('a till whose shift has ended takes no more money, however it learns of it'
     await expect.poll(() => office.demo(`requests?path=${END}`)).toHaveLength(2);
     await page.reload();
     await onLoginPage(page);
+    // The page may have died before it could ask.
+    await office.demo('faults', undefined, 'DELETE');
     expect((await lastShift(office)).closed_time).not.toBe('');
   });
 
@@ -324,8 +326,10 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   });
   await typeMovement(page, 'Pay in', '20', 'Coins');
   await dismissAlert(page, 'Not now.');
+  // The session looks at its shift by itself, too, whenever it gets a line.
+  const noDetails = { path: 'shiftmanagement/getShiftDetail', kind: 'http', status: 500, times: 99 };
   await office.demo('faults', { path: INSERT, kind: 'lose-reply', times: 9 });
-  await office.demo('faults', { path: 'shiftmanagement/getShiftDetail', kind: 'http', status: 500 });
+  await office.demo('faults', noDetails);
   await answer(page, 'Save');
   await dismissAlert(page, 'did not answer');
   await expect(field(page, 'Remark')).toHaveValue('Coins');
@@ -337,9 +341,10 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
 
   // Corrected after a lost answer, and the first one has arrived: the cashier decides.
   await office.demo('faults', { path: INSERT, kind: 'lose-reply' });
-  await office.demo('faults', { path: 'shiftmanagement/getShiftDetail', kind: 'http', status: 500 });
+  await office.demo('faults', noDetails);
   await typeMovement(page, 'Pay out', '2', 'Ice');
   await dismissAlert(page, 'did not answer');
+  await office.demo('faults', {}, 'DELETE');
   await field(page, 'Amount').fill('3');
   await answer(page, 'Save');
   await dismissAlert(page, 'as it was before your change');
@@ -406,7 +411,12 @@ test.describe('in a browser', () => {
     await field(page, '$').press('Enter');
     await dismissAlert(page, 'Not now');
     await expect(field(page, '$')).toHaveValue('70');
+    const listed = page.waitForResponse(
+      (reply) => !!reply.request().postData()?.includes('loadShiftManagerList'),
+    );
     await answer(page, 'Close');
+    // Until then, the rows are those of the last list, and then there are none.
+    await listed;
     await expect(row('Cleo Park')).toBeVisible();
     await all.click();
     await button(page.locator('.bar'), 'Start shift').click();
