@@ -4,6 +4,7 @@ import { expect, test } from './fixtures.ts';
 import { actOn, onFloor, openFloor, panel, table, tapTable } from './floor-steps.ts';
 import {
   alertCard as card,
+  alertRow,
   alerts,
   expectHeard,
   openAlerts,
@@ -101,7 +102,9 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, other, off
 
   await order(phone, 'Room 101');
   await openFromMenu(page, 'Room service');
-  await page.getByRole('group', { name: '101', exact: true }).locator('.body').tap();
+  const room = page.getByRole('group', { name: '101', exact: true });
+  await expect(room).toContainText('Pending');
+  await room.locator('.body').tap();
   await button(panel(page), 'Accept').tap();
   await expectHeard(phone, 'accepted');
 });
@@ -263,6 +266,8 @@ test("a guest's addition joins the order that the waiter is changing, unless bot
   await order(phone, 'Table 1', 'Garlic prawns');
   await accept();
   await expect(lines(page)).toHaveCount(3);
+  // With the last card its row closes, and the next card has to be opened again.
+  await expect(alertRow(page)).toHaveCount(0);
   await order(phone, 'Table 1', 'Garlic prawns');
   await accept();
   await dismissAlert(page, 'save or close it first');
