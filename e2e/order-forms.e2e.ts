@@ -119,7 +119,7 @@ test("a marketplace's prices hold from the first dish, though guests are asked a
   await answer(page, 'Save');
   await dialogsClosed(page);
   await tapItem(page, ...SALAD);
-  expect(await shownTotal(page)).toBe(12.62);
+  await expect.poll(() => shownTotal(page)).toBe(12.62);
   await quickPay(page);
   expect((await lastOrder(office)).sums).toMatchObject({ finalTotal: 12.62, totalPaid: 12.62 });
 });

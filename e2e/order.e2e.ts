@@ -47,6 +47,7 @@ test('two changed orders survive switching and a reload, and a double tap on Sav
   await tapItem(page, ...RIBS);
   await recall(page, 'New Order-1');
   await tapItem(page, 'Starters', 'Salads', 'Tuna niçoise');
+  await expect(lines(page)).toHaveCount(2);
 
   await page.reload();
   await expect(lines(page)).toHaveText([/Greek salad/, /Tuna niçoise/]);

@@ -104,6 +104,7 @@ test('an order comes back, and a payment that was cut off is told', async ({ pag
   };
   await openFromMenu(page, 'Take away');
   await tapItem(page, 'Salads', 'Greek salad');
+  await expect(lines(page)).toHaveCount(1);
   await deployBuild(page);
   await tapAlert(page);
   await expect(page.locator('page-dinein')).toBeVisible();
@@ -141,6 +142,7 @@ test('a take-away user is offered what he had begun at a table, and told of it b
   await openFromMenu(page, 'Dine-in');
   await seat(page, '5');
   await tapItem(page, 'Salads', 'Greek salad');
+  await expect(lines(page)).toHaveCount(1);
   await page.reload();
   await expect(lines(page)).toHaveCount(0);
   await button(page.locator('ion-toast').filter({ hasText: 'New Order-1 (5)' }), 'Recall').click();
