@@ -34,7 +34,7 @@ test('an announcement is shown without its scripts, and its refusal is reported'
     where: { kind: 'announcement' },
     set: { content: { show_popup: '1', description: HOSTILE, popup_buttons: '1|0|1' } },
   });
-  await submitLogin(page, 'waiter');
+  await signIn(page, 'waiter');
   const announcement = page.locator('feature-announcement');
   await expect(announcement.locator('footer ion-button')).toHaveText(['Later', "Don't show again"]);
   await expect(announcement.locator('[onerror]')).toHaveCount(0);
