@@ -1,5 +1,14 @@
 import { once } from 'node:events';
-import { appendFileSync, cpSync, globSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  cpSync,
+  globSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -208,7 +217,11 @@ test('a script that the network has lost is fetched again when it is next wanted
   await page.goto(office.url);
   const forgot = button(page, 'Forgot Password ?');
   await expect(forgot).toBeVisible();
-  await page.route('**/chunk-*.js', (route) => route.abort());
+  // Others are being fetched ahead at the same time.
+  const isWanted = (file: string) =>
+    readFileSync(join(APP_DIR, file), 'utf8').includes('page-forgot-password');
+  const script = globSync('chunk-*.js', { cwd: APP_DIR }).find(isWanted)!;
+  await page.route(`**/${script}`, (route) => route.abort());
   await Promise.all([page.waitForEvent('requestfailed'), forgot.click()]);
   await page.unrouteAll();
 
