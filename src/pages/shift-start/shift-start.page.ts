@@ -10,7 +10,7 @@ import { text, TextPipe } from '../../core/texts/text.ts';
 import { AuthService } from '../../services/session/auth.service.ts';
 import { InputRestrictionDirective } from '../../ui/directives/input-restriction.directive.ts';
 import { Failures } from '../../ui/failures.ts';
-import { focusStart } from '../../ui/modal/dialog-focus.ts';
+import { offerStart } from '../../ui/modal/dialog-focus.ts';
 import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
 import { EntryCardComponent } from '../shared/entry/entry-card.component.ts';
 import { EntryService } from '../shared/entry/entry.service.ts';
@@ -53,7 +53,7 @@ export class ShiftStartPage implements OnInit, ViewDidEnter {
   }
 
   ionViewDidEnter(): void {
-    focusStart(this.element);
+    offerStart(this.element);
   }
 
   protected async save(): Promise<void> {

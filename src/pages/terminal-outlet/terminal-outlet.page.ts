@@ -18,7 +18,7 @@ import { LandingService } from '../../shell/landing/landing.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
-import { focusStart } from '../../ui/modal/dialog-focus.ts';
+import { offerStart } from '../../ui/modal/dialog-focus.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { BackToLoginComponent } from '../shared/entry/back-to-login.component.ts';
@@ -79,7 +79,7 @@ export class TerminalOutletPage implements OnInit, ViewDidEnter {
   }
 
   ionViewDidEnter(): void {
-    if (this.showOutletTerminalForm) focusStart(this.element);
+    if (this.showOutletTerminalForm) offerStart(this.element);
   }
 
   protected async openOutlet(): Promise<void> {

@@ -29,6 +29,11 @@ export function focusStart(content: HTMLElement): void {
   focus(content.querySelector<HTMLElement>(selector) ?? content);
 }
 
+/** For a page that has come up: whoever is typing in it already stays in his field. */
+export function offerStart(page: HTMLElement): void {
+  if (!page.contains(document.activeElement)) focusStart(page);
+}
+
 /** Ionic's controls keep the element that takes the focus inside them. */
 export function focus(element: HTMLElement): void {
   const inner = element.localName.startsWith('ion-')
