@@ -123,12 +123,14 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
 test('items go out of stock on a marketplace and come back @phone', async ({ page, office }) => {
   await setFirstPage(office, 'manager', '0');
   await signIn(page, 'manager', { outlet: 'Garden Bar' });
+  // Who is quicker than the list of portals waits for it.
+  await office.demo('faults', { path: 'hub:getmenudropdownlist', kind: 'delay', ms: 3000 });
   await openFromMenu(page, 'Item lookup');
   const first = page.locator('item-table tbody tr:not(.caption)').first();
   await first.getByRole('checkbox').click();
   await button(page, 'Freeze').click();
-  await expect(page.getByRole('option', { name: 'quenby' })).toHaveCount(0);
   await page.getByRole('option', { name: 'swiggy' }).click();
+  await expect(page.getByRole('option', { name: 'quenby' })).toHaveCount(0);
   await answer(page, 'Save');
   await dismissAlert(page, 'Stock update successfully.');
   await expect(button(first, 'On sale')).toBeVisible();

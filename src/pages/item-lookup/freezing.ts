@@ -59,7 +59,8 @@ export class Freezing {
   /** The own menu's name and the portals', in lower case; none when the user backs out. */
   private async askPortal(title: string): Promise<string[]> {
     if (!this.browser.authcode) return [OWN];
-    const names = new Set(this.browser.menus.map((menu) => menu.foodportal_name.toLowerCase() || OWN));
+    const menus = await this.browser.allMenus();
+    const names = new Set(menus.map((menu) => menu.foodportal_name.toLowerCase() || OWN));
     const data = [...names].map((value) => ({ id: value, value }));
     const picked = await unlessDismissed(this.modalCtrl.pickMany({ title, data }));
     return picked?.map(({ value }) => value) ?? [];

@@ -71,7 +71,7 @@ export class ItemLookupPage implements OnInit {
   }
 
   ngOnInit(): void {
-    void this.browser.loadMenuportalCombo();
+    this.browser.loadMenuportalCombo();
   }
 
   ionViewDidEnter(): void {
@@ -81,8 +81,8 @@ export class ItemLookupPage implements OnInit {
 
   /** Offers the menus of the other portals. */
   protected async openMenuselect(): Promise<void> {
-    const { menus, selectedMenu } = this.browser;
-    const data = menus
+    const { selectedMenu } = this.browser;
+    const data = (await this.browser.allMenus())
       .filter((menu) => menu.foodportal_name !== selectedMenu.foodportal_name)
       .map((menu, id) => ({
         id,

@@ -8,6 +8,7 @@ import { text } from '../../core/texts/text.ts';
 import { ItemLookupService } from '../../services/item-lookup/item-lookup.service.ts';
 import type { PortalStockEntry } from '../../services/item-lookup/portal-stock.ts';
 import { Failures } from '../../ui/failures.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
 import {
   askedItem,
   type ItemLookupRow,
@@ -29,13 +30,14 @@ export class MenuBrowser {
   private readonly itemLookupService = inject(ItemLookupService);
   private readonly databaseService = inject(DatabaseService);
   private readonly storage = inject(StorageService);
+  private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ITEMLOOKUP');
   private readonly common = new Common();
 
   /** The outlet's reference at the hub; empty when it is on no marketplace. */
   readonly authcode = this.common.getFromTerminalConfig('morvel_ref_id') ?? '';
-  /** The own menu first. */
-  readonly menus: PortalMenuEntry[] = [
+  /** The own menu first. The portals' follow once the hub has named them. */
+  private readonly menus: PortalMenuEntry[] = [
     { menuunkid: 0, menuname: text('common.lbl_default'), foodportal_name: '', authcode: '', menuType: OWN },
   ];
   selectedMenu = this.menus[0];
@@ -56,6 +58,7 @@ export class MenuBrowser {
   private unsearched: Section[] = [];
   private StockItem: PortalStockEntry[] = [];
   private latestStockRead?: object;
+  private portalMenus = Promise.resolve();
 
   get isOwn(): boolean {
     return this.selectedMenu.menuType === OWN;
@@ -65,19 +68,14 @@ export class MenuBrowser {
     return this.selectable.filter(({ entry }) => this.ticked.has(entry));
   }
 
-  async loadMenuportalCombo(): Promise<void> {
-    if (!this.authcode) return;
-    const reply = await this.itemLookupService.getMenuDropDownList(this.authcode).catch(this.failures.log);
-    for (const menu of Array.isArray(reply?.resultValue) ? reply.resultValue : []) {
-      const {
-        pos_menuunkid: menuunkid,
-        pos_menuname: menuname,
-        foodportal_name,
-        pos_outletunkid: authcode,
-      } = menu;
-      if (foodportal_name.toLowerCase() === OWN_SHOP) continue;
-      this.menus.push({ menuunkid, menuname, foodportal_name, authcode, menuType: 'other' });
-    }
+  loadMenuportalCombo(): void {
+    this.portalMenus = this.readPortalMenus();
+  }
+
+  /** For a choice among them: whoever is quicker than the hub waits for it. */
+  async allMenus(): Promise<PortalMenuEntry[]> {
+    await this.loader.during(() => this.portalMenus);
+    return this.menus;
   }
 
   /** Reads a menu, by default the shown one again. One that doesn't come leaves everything as it was. */
@@ -129,6 +127,21 @@ export class MenuBrowser {
 
   tick(rows: readonly ItemLookupRow[], ticked: boolean): void {
     for (const { entry } of rows) this.ticked[ticked ? 'add' : 'delete'](entry);
+  }
+
+  private async readPortalMenus(): Promise<void> {
+    if (!this.authcode) return;
+    const reply = await this.itemLookupService.getMenuDropDownList(this.authcode).catch(this.failures.log);
+    for (const menu of Array.isArray(reply?.resultValue) ? reply.resultValue : []) {
+      const {
+        pos_menuunkid: menuunkid,
+        pos_menuname: menuname,
+        foodportal_name,
+        pos_outletunkid: authcode,
+      } = menu;
+      if (foodportal_name.toLowerCase() === OWN_SHOP) continue;
+      this.menus.push({ menuunkid, menuname, foodportal_name, authcode, menuType: 'other' });
+    }
   }
 
   private async readMenu({ menuType, menuunkid }: PortalMenuEntry): Promise<MenuConfig | undefined> {
