@@ -28,8 +28,9 @@ export class CountBooks {
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('INVENTORY');
-  /** Counted since their book stock was read. */
-  private readonly behind = new Set<Line>();
+  /** Counted since their book stock was read, each with the turn of its last count. */
+  private readonly behind = new Map<Line, number>();
+  private turns = 0;
   /** All that was booked of each item when it was counted here. */
   private readonly booked: Stock = new Map();
 
@@ -40,20 +41,21 @@ export class CountBooks {
   /** A few requests for all items; the answer gives each its last purchase and book stock. */
   async lookUp(ids: Id[], time: BookTime) {
     const purchases = byItem(await this.invApi.getLastPurchaseDetailMultiItem(ids));
-    const booksOf = await this.readBooks(time, ids);
+    const { booked, fieldsOf } = await this.readBooks(time, ids);
+    for (const [id, level] of booked) this.booked.set(id, level);
     return (id: Id) => {
       const row = purchases.get(String(id));
       const last = row && !sameId(row.lastpurchaseunit, 0) ? row : NEVER_BOUGHT;
       const { lastpurchaserate, lastpurchasedate, lastpurchaseunit, voucherno } = last;
       const purchase = { lastpurchasedate, lastpurchaseunit, voucherno };
-      return { lastpurchaserate: numberOf(lastpurchaserate), ...purchase, ...booksOf(id) };
+      return { lastpurchaserate: numberOf(lastpurchaserate), ...purchase, ...fieldsOf(id) };
     };
   }
 
   /** Sets a new count beside what the books hold now: what has moved since the last one isn't missing. */
   count(line: Line, physicalstock: number): void {
     this.editor.lines.change(line, { physicalstock });
-    this.behind.add(line);
+    this.behind.set(line, ++this.turns);
     // Without an answer the save asks again.
     if (this.internetService.isInternetConnected()) void this.catchUp().catch(this.failures.log);
   }
@@ -107,17 +109,22 @@ export class CountBooks {
     const { editor, behind } = this;
     const lines = editor.live.filter((line) => behind.has(line));
     if (!lines.length) return;
+    const asked = new Map(lines.map((line) => [line, behind.get(line)]));
     const ids = lines.map((line) => line.itemmasterunkid);
-    const booksOf = await this.readBooks(editor.header, ids);
-    for (const line of lines)
-      if (behind.delete(line)) editor.lines.change(line, booksOf(line.itemmasterunkid));
+    const { booked, fieldsOf } = await this.readBooks(editor.header, ids);
+    for (const [line, turn] of asked) {
+      // Counted again, or moved to another day: this answer is from before that.
+      if (behind.get(line) !== turn) continue;
+      behind.delete(line);
+      const id = String(line.itemmasterunkid);
+      this.booked.set(id, booked.get(id) ?? 0);
+      editor.lines.change(line, fieldsOf(id));
+    }
   }
 
-  private async readBooks(time: BookTime, ids: Id[]) {
+  private readBooks(time: BookTime, ids: Id[]) {
     const clock = { now: new Date(), workingTime: author().now, latestDay: latestDay() };
-    const { booked, fieldsOf } = await readBooks(time, ids, (one) => this.readStock(one, ids), clock);
-    for (const [id, level] of booked) this.booked.set(id, level);
-    return fieldsOf;
+    return readBooks(time, ids, (one) => this.readStock(one, ids), clock);
   }
 
   private async readStock({ filterdate, stockID }: BookTime, ids: Id[]): Promise<Stock> {
