@@ -77,7 +77,8 @@ export class GuestDatabasePage implements OnInit {
     { id: '0', value: text('common.lbl_active') },
     { id: ALL, value: text('common.lbl_all') },
   ];
-  private countryList: Country[] = [];
+  /** Filled in place: a form may be open before they have come. */
+  private readonly countryList: Country[] = [];
   protected readonly isOn = isOn;
   protected readonly columns = [
     { field: 'city', caption: text('accountlookup.lbl_city') },
@@ -161,7 +162,7 @@ export class GuestDatabasePage implements OnInit {
 
   private async getCountryList(): Promise<void> {
     const reply = await this.guestDatabaseService.getCountryList();
-    if (isAccepted(reply, 'Success')) this.countryList = reply.data;
+    if (isAccepted(reply, 'Success')) this.countryList.push(...reply.data);
   }
 
   private async readPage(
