@@ -2,6 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { type OpenBrowser, PHONE } from './fixtures.ts';
 import { button, field, signIn, type SignInOptions } from './steps.ts';
+import { openFromMenu } from './summary-steps.ts';
 
 // The inventory is part of the web build: `test.use({ platform: 'web' })`.
 
@@ -51,8 +52,7 @@ export async function openBoth(page: Page, openBrowser: OpenBrowser): Promise<Pa
 
 /** Another register, by its entry in the side menu. */
 export async function openRegister(page: Page, name: string): Promise<void> {
-  await button(page.getByRole('banner'), 'Menu').click();
-  await button(page.locator('ion-menu'), name).click();
+  await openFromMenu(page, name);
   // The last register stays, and takes taps, until the next has been loaded.
   await expect(register(page).locator('h1')).toHaveText([new RegExp(name.replace(/s$/, ''), 'i')]);
   await idle(page);
@@ -107,8 +107,12 @@ export async function addLines(page: Page, names: string[], addButton = 'Add ite
 /** Types into a line's cells, by column, and leaves each. */
 export async function type(page: Page, name: string, cells: Record<string, string>): Promise<void> {
   for (const [column, value] of Object.entries(cells)) {
-    await field(line(page, name), column).fill(value);
-    await field(line(page, name), column).press('Enter');
+    const typed = field(line(page, name), column);
+    // A form shows its lines while it still reads their items, and takes no Enter until then.
+    await expect(typed).toBeVisible();
+    await idle(page);
+    await typed.fill(value);
+    await typed.press('Enter');
   }
 }
 
@@ -137,7 +141,9 @@ export async function voidTicked(page: Page, warned = true): Promise<void> {
 /** The text of the viewer's window that `start` opens. */
 export async function printed(page: Page, start = () => act(page, 'Print')): Promise<string> {
   const [viewer] = await Promise.all([page.context().waitForEvent('page'), start()]);
+  // What stands below the heading may come a moment after it.
   await viewer.locator('h1').waitFor();
+  await viewer.waitForLoadState();
   const text = await viewer.locator('body').innerText();
   await viewer.close();
   return text;
