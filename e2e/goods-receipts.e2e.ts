@@ -137,11 +137,8 @@ test('goods are not received twice, by a second browser or after a lost reply', 
   await inv.line(phone, WINE).getByRole('checkbox').click();
   await inv.type(phone, WINE, { Receiving: '39' });
   await button(phone.getByRole('banner'), 'Menu').click();
-  // All this takes the story less than the 700 ms in which a second press of one button is ignored.
-  await expect(async () => {
-    await button(phone.locator('ion-menu'), 'Goods return').click({ timeout: 1000 });
-    await expect(phone.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  // Not the entry from before: for 700 ms, a second press of one button is ignored.
+  await button(phone.locator('ion-menu'), 'Goods receipt').click();
   await inv.answer(phone, 'Cancel');
   await button(phone, 'Continue').click();
   await dismissAlert(phone, 'greater than the remaining');
