@@ -18,6 +18,7 @@ import {
   dialog,
   dialogsClosed,
   type Folio,
+  foliosWith,
   NO_HISTORY,
   pick,
   press,
@@ -225,6 +226,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
     await expect(table(tablet, '8')).toContainText('1 Running', { timeout: 30_000 });
     await expect.poll(() => billsOf(office)).toEqual(bills);
     await expect.poll(() => office.demo('table/folio')).toHaveLength(5);
+    await expect.poll(() => foliosWith(office, CHEESECAKE)).toHaveLength(1);
   });
 
   await test.step('afternoon: table 5 splits its bill by seat, and pays in four ways', async () => {
@@ -267,7 +269,7 @@ test('a day, from the first shift to the day close', async ({ page: till, openBr
     await actOn(tablet, '8', 'Transfer');
     await pick(tablet, 'Transfer order');
     await tablet.getByRole('option', { name: /^2 Guests: \d/ }).tap();
-    await expect(table(tablet, '2')).toContainText('2 Running');
+    for (const terminal of [tablet, till]) await expect(table(terminal, '2')).toContainText('2 Running');
     await tapTable(tablet, '2');
     await panel(tablet).getByRole('checkbox', { name: 'Select all' }).tap();
     await button(panel(tablet), 'Merge').tap();
