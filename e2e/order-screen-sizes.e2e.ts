@@ -30,7 +30,8 @@ async function middleOf(target: Locator): Promise<[number, number]> {
 
 const LONG_NAME = 'Crispy calamari with lemon and wild garlic';
 
-const takesTap = (target: Locator) => target.tap({ trial: true, timeout: 1500 });
+/** What covers the target only for a moment is in the way where it has no more than so many milliseconds. */
+const takesTap = (target: Locator, timeout?: number) => target.tap({ trial: true, timeout });
 
 test.use({ officeOptions: NO_HISTORY });
 
@@ -51,12 +52,13 @@ test('on a phone no second tap pays, and the card has Save', async ({ page, offi
   await page.touchscreen.tap(...spot);
 
   await button(orderSide(page), 'Save').tap();
-  await expect(lines(page)).toHaveCount(0);
-  expect(await foliosWith(office, 'Garlic bread')).toMatchObject([{ sums: { totalPaid: 0 } }]);
-
+  // The notice goes after two seconds.
   await expect(page.locator('ion-toast')).toBeVisible();
   await expect(menuSide(page)).toBeInViewport({ ratio: 0.9 });
-  await takesTap(field(page, 'Item code'));
+  await takesTap(field(page, 'Item code'), 1500);
+
+  await expect(lines(page)).toHaveCount(0);
+  expect(await foliosWith(office, 'Garlic bread')).toMatchObject([{ sums: { totalPaid: 0 } }]);
 });
 
 for (const [width, height] of [
@@ -75,12 +77,16 @@ for (const [width, height] of [
     for (const action of await page.locator('order-action-buttons button').all())
       await expect(action).toBeInViewport({ ratio: 0.99 });
     for (const dish of ['Garlic bread', LONG_NAME]) await tapItem(page, dish);
+    await expect(lines(page)).toHaveCount(2);
     await showPane(page, 'order');
     await expect(line(page, 'Garlic bread')).toBeInViewport({ ratio: 0.99 });
     await expect(quickPay(page)).toBeInViewport({ ratio: 0.99 });
     for (const column of [button(lines(page), 'One more'), lines(page).locator('button.sums')]) {
-      const [first, second] = await Promise.all((await column.all()).map((cell) => cell.boundingBox()));
-      expect(second!.x).toBe(first!.x);
+      // Both at once: on a phone, the card may still be sliding in.
+      const [first, second] = await column.evaluateAll((cells) =>
+        cells.map((cell) => cell.getBoundingClientRect().x),
+      );
+      expect(second).toBe(first);
     }
 
     await openSettlement(page);
