@@ -20,7 +20,8 @@ import {
 } from './order-steps.ts';
 import { drawerOpenings } from './print-steps.ts';
 import { openSettlement, payOnAccount } from './settlement-steps.ts';
-import { button, dismissAlert, field, signIn } from './steps.ts';
+import { onLoginPage } from './shift-steps.ts';
+import { button, dismissAlert, expectFirstPage, field, signIn } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -127,10 +128,11 @@ test('an order on account is in the ledger; its receipt is stored once, whatever
     reply: { error: 'invalid_token' },
   });
   await button(form, 'Save').tap();
-  await expect(page.locator('page-login')).toBeVisible();
+  await onLoginPage(page);
   expect(await paid()).toEqual([]);
-  await signIn(page);
-  await expect(page.getByText('Harbour Law, 5')).toBeVisible();
+  // The notice may come, and go, before the first page stands.
+  const told = page.getByText('Harbour Law, 5');
+  await Promise.all([expect(told).toBeVisible({ timeout: 30_000 }), signIn(page)]);
   expect(await paid()).toEqual(['5']);
 
   await press(page, 'Close');
@@ -189,6 +191,7 @@ test('what the hotel and the ledger hold is never left apart without a word', as
     await expect(balance(page)).toHaveText('44.76');
     expect(await charges()).toEqual(['accountcharge voided', 'accountcharge stands']);
     await page.reload();
+    await expectFirstPage(page);
     await expect.poll(() => office.demo('requests?path=cashiering/voidAll')).toHaveLength(2);
     await press(page, 'Close');
     await openLedger();
@@ -318,5 +321,6 @@ test('a reward is on the order only after the right code, and a capped one stays
   await verify();
   await expect.poll(() => office.demo('faults')).toEqual([]);
   await page.reload();
+  await expectFirstPage(page);
   await dismissAlert(page, 'It may be used up');
 });

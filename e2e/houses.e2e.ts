@@ -5,6 +5,7 @@ import {
   answer,
   dialog,
   foliosWith,
+  lines,
   NO_HISTORY,
   openOrderScreen,
   press,
@@ -83,10 +84,10 @@ test('a shop that takes cards only offers nothing else, and its one receipt is n
   await press(page, 'Settle');
   await expect(settlement(page).locator('.choices button')).toHaveText(['Tip', 'Bank']);
   await button(settlement(page), 'Close').click();
-  const paying = quickPay(page);
+  await page.getByRole('button', { name: /^Quick pay/ }).tap();
   await expect(dialog(page)).toContainText('Payment details');
   await answer(page, 'Save');
-  await paying;
+  await expect(lines(page)).toHaveCount(0);
   const [, receipt] = await expectTickets(office, 'Receipt', 'Barbecue ribs', /Receipt 1\n/);
   expect(receipt).not.toContain('COPY');
   expect(await drawerOpenings(office)).toBe(0);

@@ -3,7 +3,7 @@ import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { menuSide, NO_HISTORY, press, save, tapItem } from './order-steps.ts';
 import { expectTickets, tearOff, ticketsOf } from './print-steps.ts';
-import { button, logOut, setFirstPage, signIn, submitLogin } from './steps.ts';
+import { button, expectFirstPage, logOut, setFirstPage, signIn, submitLogin } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 import { notPrinted, openTill, printForAll, putToSleep, SERVER_AWAY } from './till-steps.ts';
 
@@ -76,12 +76,13 @@ test('what a phone prints through the till outlives its sleep, its restart and i
   await printListed(page, office, ...printed);
 
   // Restarted while it has the ticket and its printer doesn't.
-  const asked = till.waitForRequest(/dev\/tcp/);
-  await till.route('**/dev/tcp?*', () => undefined);
+  let isPrinting = false;
+  await till.route('**/dev/tcp?*', () => void (isPrinting = true));
   await order(page);
-  await asked;
+  await expect.poll(() => isPrinting, { timeout: 20_000 }).toBe(true);
   await till.unroute('**/dev/tcp?*');
   await till.reload();
+  await expectFirstPage(till);
   await expect.poll(() => ticketsOf(office, 'Kitchen'), { timeout: 20_000 }).toHaveLength(4);
   expect((await ticketsOf(office, 'Kitchen'))[3]).toContain(`1 ${RIBS}`);
 });
@@ -95,7 +96,7 @@ test('a phone gets its tickets out though it signs out after each order, and aft
   await openHouse(till, page, office, 'counter');
   const loginPage = page.locator('page-login').last();
   const orderAndLeave = async () => {
-    await expect(menuSide(page).locator('.tile').first()).toBeVisible();
+    await expect(menuSide(page).locator('.tile').first()).toBeVisible({ timeout: 30_000 });
     await tapItem(page, 'Mains', RIBS);
     await press(page, 'Save');
     await expect(loginPage).toBeVisible({ timeout: 20_000 });

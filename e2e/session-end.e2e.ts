@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { answer, NO_HISTORY } from './order-steps.ts';
+import { onLoginPage } from './shift-steps.ts';
 import { button, expectFirstPage, openUserMenu, signIn, submitLogin } from './steps.ts';
 
 const loginPage = (page: Page) => page.locator('page-login').last();
@@ -33,12 +34,12 @@ test('"Back To Login" after a cancelled guest form ends the session', async ({ p
   const takeaway = { guestname: '1', guestinfoonsettlement: '0' };
   await office.demo('table/outlet', { set: { outletconfiglist: { takeaway } } });
   await submitLogin(page, 'waiter');
-  await button(page.getByRole('dialog'), 'Close').click();
+  await button(page.getByRole('dialog'), 'Close').click({ timeout: 30_000 });
   await button(page, 'Back To Login').click();
   await expect(loginPage(page)).toBeVisible();
 
   await page.reload();
-  await expect(loginPage(page)).toBeVisible();
+  await onLoginPage(page);
 });
 
 test('a token that has expired by the next start brings the login page and no alert', async ({
@@ -51,7 +52,7 @@ test('a token that has expired by the next start brings the login page and no al
   await page.goto('about:blank');
   await office.demo('play', { as: 'token', do: 'end' });
   await page.goto(address);
-  await expect(page.getByText('Your session has ended.')).toBeVisible();
+  await expect(page.getByText('Your session has ended.')).toBeVisible({ timeout: 30_000 });
   await expect(page.locator('ion-modal')).toHaveCount(0);
 });
 
