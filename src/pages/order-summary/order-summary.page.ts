@@ -122,8 +122,11 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     read: (filter, page) => this.readPage(filter, page),
     keyOf,
     keep: (row) => isShown(row, this.rights),
-    onFailure: (failure) =>
-      failure instanceof Refusal ? this.failures.report(failure) : this.failures.log(failure),
+    onFailure: (failure) => {
+      this.ticksAll = false;
+      if (failure instanceof Refusal) this.failures.report(failure);
+      else this.failures.log(failure);
+    },
     onRenewed: () => this.onRenewed(),
   });
   protected columns: OrderColumn[] = this.orderColumns.shown(this.list.filter.order_type);
@@ -133,6 +136,8 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   private isTurned = false;
   /** A day has been chosen, and nobody knows yet whether anything runs on it. */
   private mayTurn = false;
+  /** All orders are to be ticked, as soon as they are there. */
+  private ticksAll = false;
   private followedRows?: OrderListRow[];
 
   constructor() {
@@ -179,7 +184,7 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   }
 
   protected async load(change?: Partial<OrderListFilter>, held?: number): Promise<boolean> {
-    this.isTurned = this.mayTurn = false;
+    this.isTurned = this.mayTurn = this.ticksAll = false;
     this.followDay();
     const isLoaded = await this.list.load({ ...change, selectall: this.selection.isAll }, held);
     if (this.list.state === 'failed') this.counts = undefined;
@@ -219,14 +224,12 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     this.failures.tell(text('front_common.lbl_warning'), text('front_common.lbl_cantseepastorder'));
   }
 
-  protected async selectAll(ticked: boolean): Promise<void> {
+  protected selectAll(ticked: boolean): void {
     // While the list is read again in the background, it can't tell whether it has more.
-    if (ticked && (this.list.hasMore || this.list.state === 'loading')) {
-      this.list.filter = { ...this.list.filter, selectall: true };
-      if (!(await this.list.refresh())) return;
-      this.selection.follow(this.list.rows);
-    }
-    this.selection.setAll(ticked);
+    this.ticksAll = ticked && (this.list.hasMore || this.list.state === 'loading');
+    if (!this.ticksAll) return this.selection.setAll(ticked);
+    this.list.filter = { ...this.list.filter, selectall: true };
+    void this.list.refresh();
   }
 
   protected async configureColumns(): Promise<void> {
@@ -289,6 +292,11 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     this.left = undefined;
     if (top)
       afterNextRender(() => (this.scroller().nativeElement.scrollTop = top), { injector: this.injector });
+    if (this.ticksAll) {
+      this.selection.follow(this.list.rows);
+      this.selection.setAll(true);
+    }
+    this.ticksAll = false;
     const turns = this.mayTurn && !this.list.rows.length;
     this.mayTurn = false;
     if (!turns) return this.count();

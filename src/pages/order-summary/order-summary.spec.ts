@@ -5,15 +5,31 @@ import { textsOf } from '../../testing/dialog-gestures.ts';
 import { signIn } from '../../testing/sign-in.ts';
 import { OrderSummaryPage } from './order-summary.page.ts';
 
-it('shows all orders of a day on which none runs, also when one is stored while it is read', async () => {
+const chosenTab = () => textsOf('[role=tab][aria-selected=true]').join();
+
+async function openSummary(): Promise<OrderSummaryPage> {
   await page.viewport(1280, 800);
   await signIn('manager', { outlet: 'Kitchen' });
   const fixture = TestBed.createComponent(OrderSummaryPage);
   fixture.autoDetectChanges();
-  const chosen = () => textsOf('[role=tab][aria-selected=true]').join();
-  await expect.poll(chosen).toMatch(/Running \d/);
+  await expect.poll(chosenTab).toMatch(/Running \d/);
+  return fixture.componentInstance;
+}
 
-  fixture.componentInstance['changeDay']('2026-01-01');
-  TestBed.inject(EventBus).publish('order:stored', []);
-  await expect.poll(chosen).toMatch(/All 0/);
+/** The list is read once more, and what was asked before is overtaken. */
+const storeOrder = () => TestBed.inject(EventBus).publish('order:stored', []);
+
+it('shows all orders of a day on which none runs, also when one is stored while it is read', async () => {
+  const summary = await openSummary();
+  summary['changeDay']('2026-01-01');
+  storeOrder();
+  await expect.poll(chosenTab).toMatch(/All 0/);
+});
+
+it('ticks all orders, also when one is stored while they are read', async () => {
+  const summary = await openSummary();
+  void summary['refresh']();
+  summary['selectAll'](true);
+  storeOrder();
+  await expect.poll(() => textsOf('.card-head [role=status]').join()).toMatch(/^[1-9]/);
 });
