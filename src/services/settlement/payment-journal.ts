@@ -49,8 +49,8 @@ declare module '../../core/records/stored-records.ts' {
 
 declare module '../../core/event-bus.ts' {
   interface AppEvents {
-    /** A posting that was cut off by a reload has stored this order. */
-    'order:posted': OrderRecord;
+    /** There is one more in the payment journal's `posted`. */
+    'order:posted': undefined;
   }
 }
 
@@ -70,6 +70,9 @@ export class PaymentJournal {
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly afterVerdict = inject(AfterVerdict);
   private readonly failures = new Failures('SETTLEMENT');
+
+  /** Stored by postings that a reload cut off, by client key. The next order screen may still show them unpaid. */
+  readonly posted = new Map<string, OrderRecord>();
 
   constructor() {
     void claimTab(THIS_TAB);
@@ -138,7 +141,8 @@ export class PaymentJournal {
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
     if (entry.atGateway) await this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
     else {
-      this.eventListener.publish('order:posted', recorded);
+      this.posted.set(recorded.guestdata.guestunkid, recorded);
+      this.eventListener.publish('order:posted');
       await this.outsideBooks.afterPayment(recorded);
     }
   }
