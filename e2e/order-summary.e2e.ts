@@ -70,6 +70,10 @@ test.describe('with past days', () => {
     await button(summary(page), 'Order').tap();
     await expect(summary(page).locator('[aria-sort=ascending]')).toHaveText('Order');
     await expect(summaryRows(page).first()).toContainText('Settled');
+    // The counts come after the rows.
+    const settled = await office.demo<{ guestdata: { ordertype: string } }[]>('table/folio?state=settled');
+    const dinners = settled.filter(({ guestdata }) => guestdata.ordertype === 'DINEIN');
+    await expect(tab(page, 'Settled')).toHaveText(`Settled ${dinners.length}`);
     const before = await summary(page).locator('.filters, tbody').allInnerTexts();
 
     const order = summaryRows(page).nth(14);
