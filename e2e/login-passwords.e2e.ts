@@ -7,6 +7,7 @@ import {
   DEMO_PASSWORD,
   dismissAlert,
   expectFirstPage,
+  expectNotice,
   field,
   signIn,
   submitLogin,
@@ -31,8 +32,9 @@ test('a forgotten password is replaced through a link that works once @phone', a
   await button(page, 'VERIFY').click();
   await expect(page.getByText('w*****@b*****.example')).toBeVisible();
   await field(page, 'Restaurant Email').fill('wren@brindlecove.example');
-  await button(page, 'Send Password Reset Link').click();
-  await expect(page.getByText('Entered email address is not matching..')).toBeVisible();
+  await expectNotice(page, 'Entered email address is not matching..', () =>
+    button(page, 'Send Password Reset Link').click(),
+  );
   await field(page, 'Restaurant Email').fill('wren.okafor@brindlecove.example');
   await page.keyboard.press('Enter');
   await expect(page.getByText('has been successfully submitted')).toBeVisible();
@@ -68,8 +70,9 @@ test('a forgotten password is replaced through a link that works once @phone', a
 test('a new hire changes the expired password and leaves a recovery address', async ({ page, office }) => {
   await submitLogin(page, 'newhire');
   await expect(field(page, 'Username')).toHaveValue('newhire');
-  await choosePassword(page, DEMO_PASSWORD);
-  await expect(page.getByText('New password can not be same as old password.')).toBeVisible();
+  await expectNotice(page, 'New password can not be same as old password.', () =>
+    choosePassword(page, DEMO_PASSWORD),
+  );
   await loseOnce(office, 'user/expiredpasswordChange');
   await choosePassword(page, NEW_PASSWORD);
   await dismissAlert(page, 'may have been changed');

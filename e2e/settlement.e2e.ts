@@ -35,7 +35,7 @@ import {
   tendered,
   verdict,
 } from './settlement-steps.ts';
-import { button, dismissAlert } from './steps.ts';
+import { button, dismissAlert, expectNotice } from './steps.ts';
 import { landOn, summary, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -484,8 +484,7 @@ test('a hotel that keeps the accounts is charged once for each payment, however 
   const bulk = page.locator('bulk-settlement');
   await button(bulk, 'Credit').click();
   await pick(page, 'Harbour Law');
-  await bulk.locator('ion-button.pay').click();
-  await expect(page.getByText('The orders are settled.')).toBeVisible();
+  await expectNotice(page, 'The orders are settled.', () => bulk.locator('ion-button.pay').click());
   await expectCharges(first, second, third);
 
   await settleRow(page, 'BK-6');
@@ -569,8 +568,8 @@ test('several orders are paid at once, and none twice when the answers are lost 
   await expect(summary(page)).toContainText('0 selected');
   await settleAll();
   await office.demo('faults', { path: 'order/saveall', kind: 'lose-reply' });
-  await pay.dblclick({ delay: 60 });
-  await expect(page.getByText('The orders are settled.')).toBeVisible({ timeout: 30_000 });
+  const payTwice = () => pay.dblclick({ delay: 60 });
+  await expectNotice(page, 'The orders are settled.', payTwice, { timeout: 30_000 });
   await expect(rowOf(page, 'BK-1')).toHaveCount(0);
   await expect.poll(() => drawerOpenings(office)).toBe(1);
   for (const { foliounkid, sums } of before) {

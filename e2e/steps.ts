@@ -114,6 +114,20 @@ export async function dismissAlert(page: Page, message: string): Promise<void> {
   await expect(alert).toHaveCount(0);
 }
 
+/** Does what a notice with these words answers, which may have gone again before a busy machine looks twice. */
+export async function expectNotice(
+  page: Page,
+  words: string,
+  act: () => Promise<unknown>,
+  patience = {},
+): Promise<void> {
+  const isShown = (sought: string) =>
+    [...document.querySelectorAll('ion-toast')].some(
+      ({ message }) => typeof message === 'string' && message.includes(sought),
+    );
+  await Promise.all([page.waitForFunction(isShown, words, patience), act()]);
+}
+
 /** A record of the device's record store. */
 export function stored<T = unknown>(page: Page, key: string): Promise<T> {
   return page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? 'null') as T, key);
