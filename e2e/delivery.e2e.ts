@@ -6,7 +6,7 @@ import { answer, dialog, foliosWith, NO_HISTORY, pick, save, tapItem } from './o
 import { expectTickets, ticketsOf } from './print-steps.ts';
 import { payCash } from './settlement-steps.ts';
 import { alerts, registeredAt } from './online-steps.ts';
-import { button, dismissAlert, field, setFirstPage, signIn } from './steps.ts';
+import { button, dismissAlert, expectNotice, field, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 const MARKUP = '<img src=x onerror=alert(1)>Bo';
@@ -63,8 +63,7 @@ test('a marketplace order goes from new to completed; a late accept prints nothi
   const [{ ref_id }] = await office.demo<{ ref_id: string }[]>('table/market_order?status=Placed');
   await button(card(page, 'Hannah Brooks'), 'Accept').click();
   await marketplace(office, 'cancel', { ref_id });
-  await answer(page, 'Continue');
-  await expect(page.getByText('Order already cancelled due to timeout.')).toBeVisible();
+  await expectNotice(page, 'Order already cancelled due to timeout.', () => answer(page, 'Continue'));
   await tab(page, 'All').click();
   await expect(page.getByRole('article').first()).toContainText('Cancelled by the customer');
   expect(await ticketsOf(office, 'Kitchen')).toHaveLength(1);
@@ -84,9 +83,11 @@ test('a call order for a known guest is taken, given a driver and settled @phone
   await button(page, 'New call order').click();
   const search = board(page).getByRole('searchbox');
   await expect(search).toBeFocused();
-  await office.demo('faults', { path: 'customerlookup/getlistfordeliverymanager', kind: 'http', times: 1 });
+  // A slow hand's first digits are looked up, too.
+  await office.demo('faults', { path: 'customerlookup/getlistfordeliverymanager', kind: 'http', times: 99 });
   await page.keyboard.type('202');
   await expect(board(page)).toContainText('This could not be loaded');
+  await office.demo('faults', undefined, 'DELETE');
   await page.keyboard.type('555');
   await page.getByRole('button', { name: /Seán O'Brien/ }).click();
   await expect(board(page).locator('tbody tr')).toHaveCount(1);
@@ -126,7 +127,7 @@ test('a call order for a known guest is taken, given a driver and settled @phone
     state: 'settled',
     guestdata: { fname: 'Amelia Hart', drivername: 'Omar Haddad' },
   });
-  expect(await office.demo('table/lock')).toEqual([]);
+  await expect.poll(() => office.demo('table/lock')).toEqual([]);
   await expectTickets(office, 'Receipt', 'Mashed potatoes');
   const messages = await office.demo<{ subject: string }[]>('outbox');
   expect(messages.filter(({ subject }) => subject === 'ONDISPATCH')).toMatchObject([

@@ -106,7 +106,7 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
   await inv.voidTicked(page);
   expect(await stocks(office, WINE)).toEqual([there, here]);
   expect(await office.demo('table/document?number=IN-0004')).toMatchObject([{ status: 'APPROVED' }]);
-  expect(await office.demo('table/lock')).toEqual([]);
+  await expect.poll(() => office.demo('table/lock')).toEqual([]);
 });
 
 test('who issues an indent hears that part of it has left by another hand', async ({
