@@ -157,6 +157,8 @@ async function look(page: Page, name: string): Promise<string[]> {
   const found: string[] = [];
   for (const [width, height, isHeard] of SIZES) {
     await page.setViewportSize({ width, height });
+    // The page hears of its size with the next frame, which a busy machine draws late.
+    await page.evaluate(() => new Promise((heard) => requestAnimationFrame(() => setTimeout(heard))));
     await page.waitForTimeout(250);
     const at = `${name} at ${width}x${height}`;
     if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/${at}.png` });
@@ -183,6 +185,7 @@ async function walk(page: Page, roads: Record<string, Road>): Promise<void> {
   const found: string[] = [];
   for (const [name, [element, ...presses]] of Object.entries(roads)) {
     await page.goto('/');
+    await expectFirstPage(page);
     await press(page, name, ...presses);
     await expect(page.locator(element), name).toBeVisible();
     await expect(page.locator('.loader')).toHaveCount(0);
