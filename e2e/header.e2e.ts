@@ -95,6 +95,8 @@ test.describe(() => {
     page,
     context,
   }) => {
+    // Storing the build alone may take a story's usual time.
+    test.slow();
     await signIn(page, 'auditor', { outlet: 'Garden Bar' });
     await keptOffline(page);
     await context.setOffline(true);
