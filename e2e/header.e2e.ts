@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { foliosWith, lines, NO_HISTORY, openOrderScreen, save, strip, tapItem } from './order-steps.ts';
-import { button, dismissAlert, keptOffline, signIn, stored } from './steps.ts';
+import { button, dismissAlert, keptOffline, restart, signIn, stored } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -143,14 +143,14 @@ for (const [platform, landing] of [
       expect(await stored(page, 'takeAwayMode')).toEqual(asked);
       expect(await outletName(page)).toBe('Brindlecove Kitchen');
 
-      await page.reload();
+      await restart(page);
       await openFromMenu(page, 'Take away');
       const before = (await foliosWith(office, DISH)).length;
       await tapItem(page, DISH);
       await save(page);
       await expect.poll(() => foliosWith(office, DISH)).toHaveLength(before + 1);
 
-      await page.reload();
+      await restart(page);
       await changeOutlet(page, 'Brindlecove Kitchen', 'Garden Bar');
       await expect(button(bar(page), 'Garden Bar').last()).toBeVisible();
       // The Garden Bar has no tables to begin with.

@@ -15,7 +15,7 @@ import {
   tapItem,
 } from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
-import { button, dismissAlert, stored } from './steps.ts';
+import { button, dismissAlert, restart, stored } from './steps.ts';
 import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name: new RegExp(`^${name}`) });
@@ -115,7 +115,7 @@ test.describe('today', () => {
     const chosen = ['Order', 'Due', 'Time', 'Room / table', 'Order type', 'Guest name', 'User', 'Status'];
     await expect(headers(page)).toHaveText(chosen);
     expect(JSON.stringify(await office.demo('table/user?username=manager'))).toContain('"id":"due"');
-    await page.reload();
+    await restart(page);
     await expect(headers(page)).toHaveText(chosen);
 
     await action(page, 'Void').tap();

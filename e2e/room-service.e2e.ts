@@ -12,7 +12,7 @@ import {
   stripOrder,
   tapItem,
 } from './order-steps.ts';
-import { button, dismissAlert, endFaults, stored } from './steps.ts';
+import { button, dismissAlert, endFaults, restart, stored } from './steps.ts';
 import { landOn } from './summary-steps.ts';
 
 const room = (page: Page, name: string) => page.locator('page-room-service').getByRole('group', { name });
@@ -45,7 +45,7 @@ test('a room order is posted once the hotel answers, and marks the room @phone',
 
   await orderFor(page, '101', 'Garlic bread');
   await expect.poll(() => stored(page, 'unsavedDirtyOrders')).toHaveLength(1);
-  await page.reload();
+  await restart(page);
   await expect(room(page, '101')).toContainText('Not saved');
   await room(page, '101').locator('.body').tap();
   await expect(lines(page)).toHaveCount(1);
@@ -98,7 +98,7 @@ test('an outside hotel is charged from the order screen: a refusal keeps the ord
   await page.route(/commonposing/, (route) => route.fetch());
   await post.tap();
   await expect.poll(charges).toHaveLength(1);
-  await page.reload();
+  await restart(page);
   await page.unrouteAll();
   await dismissAlert(page, 'This payment is recorded');
   expect(await charges()).toMatchObject([{ kind: 'room', voided: false }]);
@@ -134,7 +134,7 @@ test('a room that another terminal has served gets no second order by mistake, n
   await expect(panel(other)).toContainText('Garlic bread');
 
   await office.demo('faults', { path: 'order/list', kind: 'http', status: 500, times: 99 });
-  await page.reload();
+  await restart(page);
   await expect(page.getByRole('alert')).toContainText('could not be loaded');
   await expect(room(page, '102')).toHaveCount(0);
   await endFaults(page, office);

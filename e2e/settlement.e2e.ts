@@ -35,7 +35,7 @@ import {
   tendered,
   verdict,
 } from './settlement-steps.ts';
-import { button, dismissAlert, expectNotice } from './steps.ts';
+import { button, dismissAlert, expectFirstPage, expectNotice, restart } from './steps.ts';
 import { landOn, summary, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -272,14 +272,14 @@ test.describe('in a browser', () => {
     await tender(page, '5');
     await payButton(page).click();
     await expect(button(settlement(page), 'Save')).toBeVisible();
-    await page.reload();
+    await restart(page);
     await dismissAlert(page, 'Cash 5.00: This payment was not recorded');
 
     await settleRow(page, 'BK-1');
     await tender(page, '20');
     await openGateway(page);
     await office.demo('gateway', { do: 'pay-silently' });
-    await page.reload();
+    await restart(page);
     await dismissAlert(page, 'Pay online 20.00: This payment is recorded');
 
     await settleRow(page, 'BK-1');
@@ -363,7 +363,7 @@ test('a new order whose posting got no answer is finished after a reload', async
   );
   await postToRoom(page);
   await expect.poll(charges).toHaveLength(1);
-  await page.reload();
+  await restart(page);
   await page.unrouteAll();
   await dismissAlert(page, 'This payment is recorded');
   await expect(lines(page)).toHaveCount(0);
@@ -430,7 +430,7 @@ test("the hotel's, the tax office's and the guest's share in a payment outlast a
   await settleRibs(page);
   await openGateway(page);
   await office.demo('gateway', { do: 'pay-silently' });
-  await page.reload();
+  await restart(page);
   await dismissAlert(page, 'This payment is recorded');
   await expectTickets(office, 'Receipt', 'CC-');
 
@@ -438,12 +438,14 @@ test("the hotel's, the tax office's and the guest's share in a payment outlast a
   const pay = await openGateway(page);
   const isCharge = (body: string) => body.includes('accountcharge');
   await killDuring(page, office, isCharge, () => pay.click());
+  await expectFirstPage(page);
   await dismissAlert(page, "check the hotel's books");
   await expectTickets(office, 'Receipt', 'CC-', 'CC-');
 
   await tapItem(page, 'Mains', RIBS);
   const pressQuickPay = () => button(orderSide(page), `Quick pay ${TOTAL}`).click();
   await killDuring(page, office, isCharge, pressQuickPay);
+  await expectFirstPage(page);
   await pressQuickPay();
   await dismissAlert(page, "check the hotel's books");
   await pressQuickPay();

@@ -73,6 +73,12 @@ export async function expectFirstPage(page: Page): Promise<void> {
   await expect(page.locator('.loader')).toHaveCount(0);
 }
 
+/** Reloads, and waits until the first page stands again: a start takes longer than the step that follows it may. */
+export async function restart(page: Page): Promise<void> {
+  await page.reload();
+  await expectFirstPage(page);
+}
+
 /** What failed to load is there now. "Try again" may have gone: the page reads by itself when it hears of a change. */
 export async function endFaults(page: Page, office: BackOffice): Promise<void> {
   await office.demo('faults', undefined, 'DELETE');
