@@ -1,3 +1,4 @@
+import { NgZone } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { EventBus } from '../../core/event-bus.ts';
@@ -16,20 +17,24 @@ async function openSummary(): Promise<OrderSummaryPage> {
   return fixture.componentInstance;
 }
 
-/** The list is read once more, and what was asked before is overtaken. */
-const storeOrder = () => TestBed.inject(EventBus).publish('order:stored', []);
+/** As the user's taps do. Then an order is stored: the list is read once more, and what was asked is overtaken. */
+const overtake = (taps: () => void) =>
+  TestBed.inject(NgZone).run(() => {
+    taps();
+    TestBed.inject(EventBus).publish('order:stored', []);
+  });
 
 it('shows all orders of a day on which none runs, also when one is stored while it is read', async () => {
   const summary = await openSummary();
-  summary['changeDay']('2026-01-01');
-  storeOrder();
+  overtake(() => summary['changeDay']('2026-01-01'));
   await expect.poll(chosenTab).toMatch(/All 0/);
 });
 
 it('ticks all orders, also when one is stored while they are read', async () => {
   const summary = await openSummary();
-  void summary['refresh']();
-  summary['selectAll'](true);
-  storeOrder();
+  overtake(() => {
+    void summary['refresh']();
+    summary['selectAll'](true);
+  });
   await expect.poll(() => textsOf('.card-head [role=status]').join()).toMatch(/^[1-9]/);
 });
