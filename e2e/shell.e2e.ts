@@ -125,12 +125,12 @@ test.describe(() => {
 
     await office.demo('play', { as: 'device', do: 'allow' });
     await office.demo('requests', undefined, 'DELETE');
-    await field(lockScreen(page), 'Username').fill('manager');
+    // Anybody else would end the session.
+    await field(lockScreen(page), 'Username').fill('waiter');
     await field(lockScreen(page), 'Password').fill(DEMO_PASSWORD);
     await button(lockScreen(page), 'Login').click();
     await expect(lockScreen(page)).toHaveCount(0);
     await expectFirstPage(page);
-    await page.clock.fastForward(SYNC_PERIOD);
     await expect.poll(() => calls(office, 'order/sync_list')).toBeGreaterThan(0);
   });
 });
