@@ -42,9 +42,11 @@ const storedDate = async (page: Page) =>
   (await stored<{ outletconfig: { general: { workingdate: string } } }>(page, 'selectedTerminal'))
     .outletconfig.general.workingdate;
 
-/** Until the waiter's page listens for a day close. */
-const signInBoth = (page: Page, other: Page) =>
-  Promise.all([registeredAt(other, 'presence'), signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN)]);
+/** Until the waiter's page listens for a day close, and the manager's can ask who is there. */
+async function signInBoth(page: Page, other: Page): Promise<void> {
+  const present = [page, other].map((one) => registeredAt(one, 'presence'));
+  await Promise.all([signIn(other, 'waiter'), signIn(page, 'manager', KITCHEN), ...present]);
+}
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
