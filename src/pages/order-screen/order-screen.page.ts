@@ -136,7 +136,6 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     void this.menuCtrl.swipeGesture(false, 'appMenu');
     this.setFocusField(this.activeItemCodeScane);
     if (this.openSettlement) void this.saving.openSettlePanel();
-    else this.saving.finishCutOff();
   }
 
   ngDoCheck(): void {

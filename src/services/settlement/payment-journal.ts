@@ -49,8 +49,8 @@ declare module '../../core/records/stored-records.ts' {
 
 declare module '../../core/event-bus.ts' {
   interface AppEvents {
-    /** There is one more in the payment journal's `posted`. */
-    'order:posted': undefined;
+    /** A posting that was cut off by a reload has stored this order. */
+    'order:posted': OrderRecord;
   }
 }
 
@@ -70,9 +70,6 @@ export class PaymentJournal {
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly afterVerdict = inject(AfterVerdict);
   private readonly failures = new Failures('SETTLEMENT');
-
-  /** Stored by postings that a reload cut off, by client key. The next order screen may still show them unpaid. */
-  readonly posted = new Map<string, OrderRecord>();
 
   constructor() {
     void claimTab(THIS_TAB);
@@ -141,8 +138,7 @@ export class PaymentJournal {
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
     if (entry.atGateway) await this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
     else {
-      this.posted.set(recorded.guestdata.guestunkid, recorded);
-      this.eventListener.publish('order:posted');
+      this.eventListener.publish('order:posted', recorded);
       await this.outsideBooks.afterPayment(recorded);
     }
   }

@@ -17,7 +17,7 @@ import type { ChangeShown } from '../../../services/peripherals/customer-display
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { asPosted, PaymentJournal } from '../../../services/settlement/payment-journal.ts';
+import { asPosted } from '../../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -61,7 +61,6 @@ export class OrderSaving {
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly saveStamp = inject(SaveStamp);
   private readonly grownDiscounts = inject(GrownDiscounts);
-  private readonly paymentJournal = inject(PaymentJournal);
   private underWay = false;
 
   private readonly keeper: OrderKeeper = {
@@ -78,7 +77,8 @@ export class OrderSaving {
   };
 
   constructor() {
-    this.eventListener.subscribe('order:posted', () => this.finishCutOff(), inject(DestroyRef));
+    const finish = (posted: OrderRecord) => void this.finishCutOff(posted).catch(this.failures.log);
+    this.eventListener.subscribe('order:posted', finish, inject(DestroyRef));
   }
 
   saveOrder(print: boolean): Promise<void> {
@@ -132,15 +132,11 @@ export class OrderSaving {
   }
 
   /** What stands on the screen may still look unpaid, and more may have come onto it. */
-  finishCutOff(): void {
-    const { current } = this.orders;
-    const { modified } = current;
-    const { posted } = this.paymentJournal;
-    const stored = posted.get(keyOf(current));
-    if (!stored || linesHeldBy(stored, modified.orderdata).length !== modified.orderdata.length) return;
-    posted.delete(keyOf(current));
-    // Unchanged, it has been opened since, and shows its payment.
-    if (hasChanged(current)) this.finishPosted(asPosted(modified, stored)).catch(this.failures.log);
+  private async finishCutOff(posted: OrderRecord): Promise<void> {
+    const { modified } = this.orders.current;
+    const isWhole = linesHeldBy(posted, modified.orderdata).length === modified.orderdata.length;
+    if (keyOf(this.orders.current) !== posted.guestdata.guestunkid || !isWhole) return;
+    await this.finishPosted(asPosted(modified, posted));
   }
 
   /** With `change` the order is paid, which the guest reads once it is saved. */
