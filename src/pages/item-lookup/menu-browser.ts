@@ -5,6 +5,7 @@ import type { MenuConfig, MenuGroup } from '../../core/records/menu-records.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
+import { within } from '../../platform/printing/within.ts';
 import { ItemLookupService } from '../../services/item-lookup/item-lookup.service.ts';
 import type { PortalStockEntry } from '../../services/item-lookup/portal-stock.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -23,6 +24,9 @@ import {
 
 /** The outlet's own web shop, whose stock is that of the own menu. */
 const OWN_SHOP = 'quenby';
+
+/** A dish that is out must come off the own menu also when the hub is down. */
+const HUB_WAIT_MS = 5000;
 
 /** What the item lookup shows: one menu, one of its groups, the search and the ticks. Lives as long as the page. */
 @Injectable()
@@ -72,9 +76,9 @@ export class MenuBrowser {
     this.portalMenus = this.readPortalMenus();
   }
 
-  /** For a choice among them: whoever is quicker than the hub waits for it. */
+  /** For a choice among them: whoever is quicker than the hub waits for it, but not for long. */
   async allMenus(): Promise<PortalMenuEntry[]> {
-    await this.loader.during(() => this.portalMenus);
+    await this.loader.during(() => within(HUB_WAIT_MS, this.portalMenus));
     return this.menus;
   }
 
