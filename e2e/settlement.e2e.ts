@@ -402,22 +402,19 @@ test('each payment is charged to the hotel with its share, and the fiscal printe
   await expect.poll(async () => JSON.stringify(await foliosWith(office, RIBS))).toContain('ControlCode');
   await expectTickets(office, 'Receipt', 'CC-');
 
-  // The printer is off for a moment. What it has missed, it hears at the next save, though nothing has changed.
+  // The printer is off for a moment. Only who looks at it knows whether its receipt came out.
   await page.route(/:3041/, (route) => route.abort());
   await dialogsClosed(page);
   await settleRibs(page);
   await payButton(page).click();
-  const notice = page.getByText('Fiscal receipt could not be printed.');
-  await expect(notice).toBeVisible();
+  const question = page.getByText('Has its receipt come out?');
+  await expect(question).toBeVisible();
   await page.unroute(/:3041/);
-  await press(page, 'Close');
-  await page.getByRole('tab', { name: /^Settled/ }).click();
-  await summaryRows(page).first().getByRole('checkbox').click();
-  await button(summary(page).locator('.actions'), 'Recall').click();
-  await expect(lines(page)).toHaveCount(1);
-  await press(page, 'Save');
-  await expect(notice).toHaveCount(0);
-  expect(await office.demo('table/tax_sale')).toMatchObject([{ amount: TOTAL }, { amount: TOTAL }]);
+  await button(page.locator('ion-toast'), 'No').tap();
+  await expect(question).toHaveCount(0);
+  await expect
+    .poll(() => office.demo('table/tax_sale'))
+    .toMatchObject([{ amount: TOTAL }, { amount: TOTAL }]);
 });
 
 test("the hotel's, the tax office's and the guest's share in a payment outlast a reload", async ({

@@ -64,6 +64,19 @@ export class Outsiders implements Book {
     for (const [number] of message.matchAll(/[\w-]*\d+/g)) this.told.add(number);
   }
 
+  /** Whether the voucher lies in the fiscal printer: "… #D1-1, 25.18" is a sale, and "-25.18" its void. */
+  async hasComeOut(message: string, office: BackOffice): Promise<boolean> {
+    const [, number, sum] = /#(\S+), (-?[\d.]+)/.exec(message)!;
+    const folios = await office.demo<PaidFolio[]>('table/folio');
+    const sold = folios.find(({ guestdata }) => guestdata.display_order_no === number);
+    const sales = await office.demo<TaxSale[]>('table/tax_sale');
+    const isHeld = sales.some(
+      ({ receiptno, amount, voided }) =>
+        !voided && receiptno === sold?.guestdata.receiptno && amount === Math.abs(Number(sum)),
+    );
+    return isHeld === Number(sum) > 0;
+  }
+
   async compare({ folios, office }: Round): Promise<string[]> {
     const orders = folios as PaidFolio[];
     const sales = await office.demo<TaxSale[]>('table/tax_sale');

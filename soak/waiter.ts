@@ -127,8 +127,18 @@ export class Waiter {
           for (const book of [this.evening.books.outsiders, this.evening.books.rooms]) book.tell(message);
       });
     }
+    const unanswered = this.page.locator('ion-toast').filter({ hasText: 'Has its receipt come out?' });
+    await this.page.addLocatorHandler(unanswered, () =>
+      this.lookAtPrinter(unanswered).catch(() => undefined),
+    );
     await this.page.goto('/');
     await this.resume();
+  }
+
+  private async lookAtPrinter(asked: Locator): Promise<void> {
+    const { office, books } = this.evening;
+    const message = await asked.locator('.toast-message').innerText();
+    await button(asked, (await books.outsiders.hasComeOut(message, office)) ? 'Yes' : 'No').tap();
   }
 
   /** Also when the page is reloaded once more meanwhile. */

@@ -49,6 +49,8 @@ export interface AppEvents {
   'app:ordersGrownElsewhere': string[];
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];
+  /** As the back office has it; its tickets bear the number `was`, which it couldn't be asked for then. */
+  'app:orderRenumbered': { was: string; order: OrderRecord };
   /** An order with those of its dishes, and as many, that a merge has fired or voided without a word to the kitchen. */
   'app:dishesUnheard': OrderRecord;
   /** Saved orders that this terminal has changed, or has found changed: as they were, as they are, or both. */

@@ -36,6 +36,8 @@ export interface FiscalResult {
 export abstract class FiscalPrinters {
   /** Prints the order's voucher; rejects when the printer fails. */
   abstract callingFun(order: OrderRecord): Promise<FiscalResult>;
+  /** Has the back office keep the answer, or what stands for one that never came, if the company wants that. */
+  abstract keepAnswer(order: OrderRecord, answer: unknown): void;
 }
 
 /** The presence socket, over which the outlet's other terminals hear of a change. */

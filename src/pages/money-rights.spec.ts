@@ -13,6 +13,7 @@ import { selected } from '../order/roads/voiding.fixture.ts';
 import { storedMaster } from '../order/stored-master.ts';
 import { MergeOrderService } from '../services/regroup/merge-order.service.ts';
 import { TransferTarget } from '../services/regroup/transfer-target.ts';
+import { CashCorrection } from '../services/settlement/cash-correction.ts';
 import { button, outcome } from '../testing/dialog-gestures.ts';
 import { closeTill, Till } from '../testing/till.ts';
 import { NoChargeService } from './order-screen/button-bar/no-charge.service.ts';
@@ -77,6 +78,24 @@ const voidPaid =
       await answer('Void or wastage', 'Void');
     };
   };
+
+/** Of three dishes, so many are paid. */
+const movePaid =
+  (count: number, asks: boolean): Road =>
+  async (till) => {
+    const paid = await till.save(till.pay(await till.take(count)));
+    const order = await till.save(till.addLine(paid, 3 - count));
+    const target = { ...(await till.take()), orderdata: [] };
+    vi.spyOn(TestBed.inject(TransferTarget), 'chooseOrder').mockResolvedValue(target);
+    return async () => {
+      void outcome(TestBed.inject(RegroupDialogs).transfer(order, () => Promise.resolve(false)));
+      await press('division-editor .left .move');
+      await button('Continue').click();
+      if (asks) await answer('will have been paid more than it costs', 'Yes');
+    };
+  };
+
+const PRICED = /manager's approval\. *\d /;
 
 /**
  * Where each right that guards money is asked: every road to that money, and the words that stop whoever lacks the
@@ -169,6 +188,18 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
   ['voidItem', 'one of two saved dishes', changeSaved('remove'), /manager's approval\. *1 /],
   ['voidItem', 'a saved extra charge', takeOff('extracharge', 'Corkage'), 'Corkage 7.00'],
   ['voidItem', 'a saved tip, which could pay for dishes', takeOff('tip', 'Tip-1'), 'Tip 7.00'],
+  ['voidItem', 'moving paid dishes to an order on which nobody has paid them', movePaid(2, true), PRICED],
+  ['voidItem', 'moving dishes whose money then pays for others', movePaid(1, false), PRICED],
+  [
+    'voidSettlement',
+    'giving cash back for what a paid order no longer costs',
+    async (till) => {
+      const order = await till.save(till.pay(till.addLine(await till.take())));
+      Object.assign(order.orderdata[0], { void: 1, updated: -1, reason: '1' });
+      return () => TestBed.inject(CashCorrection).of(order);
+    },
+    /Give this back in cash \d/,
+  ],
   ['voidSettledOrder', 'voiding a paid order', voidPaid(false), /manager's approval\. *\S+, \d/],
   [
     'voidSettledOrder',

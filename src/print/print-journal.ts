@@ -9,6 +9,7 @@ import type { OrderPrint } from './cloud-print.ts';
 import { delay } from './delay.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import type { Outcome } from './outcome.ts';
+import { isSameBill } from './printed-checks.ts';
 
 declare module '../core/records/stored-records.ts' {
   interface StoredRecords {
@@ -73,12 +74,13 @@ export class PrintJournal {
       !!earlier && (!earlier.job || !!earlier.isRepeat) && !job.printData.guestdata.transferMessage;
     const owed = job.countsAs && this.findMissingBill(billOf(job));
     if (owed) this.write(this.without(owed));
+    const same = owed?.job && isSameBill(owed.job.printData, job.printData) ? owed : undefined;
     return {
-      got: (earlier ?? owed)?.got,
+      got: (earlier ?? same)?.got,
       isRepeat,
       counted: owed?.counted,
       // The print server may have got the one that failed.
-      mark: mark ?? (owed?.job && owed.mark) ?? randomUuid(),
+      mark: mark ?? same?.mark ?? randomUuid(),
       at: Date.now(),
       job,
       outlet: this.common.getOutletID(),

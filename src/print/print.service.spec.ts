@@ -206,6 +206,15 @@ describe('without printers, through the print server', () => {
     await expect.element(notPrinted).not.toBeInTheDocument();
     const [, , failed, again] = handed;
     expect(again.mark).toBe(failed.mark);
+
+    // With one more dish it is another bill, or a slow server would take it for the one that it has.
+    isConnected = false;
+    await service.printGuestCheck(order);
+    isConnected = true;
+    await service.printGuestCheck(till.addLine(order));
+    await expect.element(notPrinted).not.toBeInTheDocument();
+    const [small, grown] = handed.slice(-2);
+    expect(grown.mark).not.toBe(small.mark);
   });
 
   it('waits for the answer of a server that has given one, until that seems to have an older build', async () => {

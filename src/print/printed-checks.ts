@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../core/records/storage.service.ts';
 import { findOrderTotal } from '../order/engine/find-order-total.ts';
+import { isLive } from '../order/engine/line-facts.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import { asBilled, billedLines } from './engine/receipt-items.ts';
 
@@ -40,6 +41,16 @@ export class PrintedChecks {
     return this.storage.read('printedChecks') ?? [];
   }
 }
+
+/** Another dish, sum or payment makes another one. */
+export const isSameBill = (a: PrintedOrder, b: PrintedOrder): boolean =>
+  checkOf(a).sums === checkOf(b).sums && marksOn(a) === marksOn(b);
+
+const marksOn = ({ orderdata, paymentdata }: PrintedOrder): string =>
+  JSON.stringify([
+    orderdata.filter(isLive).map(({ hash_code, quantity }) => [hash_code, Number(quantity)]),
+    paymentdata.filter(isLive).map(({ hash_code }) => hash_code),
+  ]);
 
 function checkOf(order: PrintedOrder): PrintedCheck {
   const bill = asBilled(structuredClone(order));

@@ -32,6 +32,7 @@ const KEPT_KEYS = new Set([
   'lockedOrders',
   'knownFloor',
   'printJournal',
+  'printedChecks',
   'answeringPrintServer',
   'givenUpOrders',
   'guestAnswers',

@@ -8,6 +8,7 @@ import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { isVoidedHere } from '../../order/engine/payment-facts.ts';
 import { pick } from '../../order/engine/pick.ts';
 import { readOrder } from '../../order/engine/read-order.ts';
+import { isRenumbered } from '../../order/engine/stored-ids.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { ApiService } from '../api/api.service.ts';
 import { isSuccess } from '../api/server-reply.ts';
@@ -122,6 +123,11 @@ export class OrderExchangeService {
     const copies = await this.storedCopies.of(asked, signal);
     const compared = (order: OrderRecord) => {
       const copy = copies[keys.indexOf(keyOf(order))];
+      if (copy && isRenumbered(order, copy))
+        this.eventListener.publish('app:orderRenumbered', {
+          was: order.guestdata.display_order_no,
+          order: copy,
+        });
       const local = comparedWith(order, copy);
       if (copy && !hasArrived(local)) this.before.set(copy.guestdata.foliounkid, copy);
       return withHeard(local, copy, order.pushed);

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { readOrder } from '../../order/engine/read-order.ts';
-import { isSameOrder } from '../../order/engine/stored-ids.ts';
+import { isSameOrder, type OrderIdentity } from '../../order/engine/stored-ids.ts';
 import { ApiService } from '../api/api.service.ts';
 import { accepted } from '../api/refusal.ts';
 import { tunnel } from '../api/request-body.ts';
@@ -11,6 +11,8 @@ import type { Numeric } from '../records/values.ts';
 import { chunks, FETCH_SIZE } from './sync-plan.ts';
 
 const PAGE_SIZE = 999;
+/** An order whose key was taken gets one that is still about its time, since floors count from that. */
+const KEY_MOVES_BY = 60;
 const STATES = ['running', 'settled', 'voided'];
 
 interface Row {
@@ -28,7 +30,7 @@ export class StoredCopies {
   private readonly formatDate = new DateFormatService();
 
   /** For each order its copy, if there is one. Rejects when that can't be told. */
-  async of(orders: OrderRecord[], signal?: AbortSignal): Promise<(OrderRecord | undefined)[]> {
+  async of(orders: OrderIdentity[], signal?: AbortSignal): Promise<(OrderRecord | undefined)[]> {
     const withoutId = orders.filter(({ guestdata }) => !guestdata.foliounkid);
     const ids = [
       ...orders.flatMap(({ guestdata }) => guestdata.foliounkid || []),
@@ -47,16 +49,17 @@ export class StoredCopies {
   }
 
   /** In every state: an order that went up paid never was among the running ones. */
-  private async idsUnderKeysOf(orders: OrderRecord[], signal?: AbortSignal): Promise<string[]> {
+  private async idsUnderKeysOf(orders: OrderIdentity[], signal?: AbortSignal): Promise<string[]> {
     if (!orders.length) return [];
-    const keys = new Set(orders.map(({ guestdata }) => guestdata.guestunkid));
+    const keys = orders.map(({ guestdata }) => Number(guestdata.guestunkid));
+    const isAbout = (key: number) => keys.some((own) => key >= own && key <= own + KEY_MOVES_BY);
     const numbers = new Set(orders.flatMap(({ guestdata }) => guestdata.display_order_no || []));
     const today = this.formatDate.getYMDDate(this.formatDate.getWorkingdate());
     const days = new Set([...orders.map(({ guestdata }) => guestdata.time.slice(0, 10)), today]);
     const lists = [...days].flatMap((day) => STATES.map((state) => this.list(day, state, signal)));
     const rows = (await Promise.all(lists)).flat();
     return rows
-      .filter((row) => keys.has(String(row.order_timestamp)) || numbers.has(row.display_order_no))
+      .filter((row) => isAbout(Number(row.order_timestamp)) || numbers.has(row.display_order_no))
       .map((row) => String(row.foliounkid));
   }
 

@@ -143,10 +143,13 @@ export class OrderApiService {
 }
 
 function sentForms(orders: OrderMap, operation_name?: RegroupOperation): object {
-  const manageordno = Common.manageCentralizeOrder();
+  const central = Common.manageCentralizeOrder();
   const entries = Object.entries(orders).map(([key, order]) => {
     const absorbed = operation_name && order.guestdata.updated === ABSORBED;
     const sent = OrderDataFilter.filterOrderData(absorbed ? headerOnly(order) : order);
+    // It stands on the order's tickets.
+    const hasOwnNumber = !sent.guestdata.foliounkid && !!sent.guestdata.display_order_no;
+    const manageordno = hasOwnNumber ? sent.guestdata.manageordno : central;
     return [key, { ...sent, guestdata: { ...sent.guestdata, manageordno, operation_name } }] as const;
   });
   return Object.fromEntries(entries);

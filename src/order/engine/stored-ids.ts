@@ -11,6 +11,7 @@ import type {
   TaxLine,
   VoidKind,
 } from './order-record.ts';
+import { pick } from './pick.ts';
 
 interface Part extends StoredPart {
   productunkid?: string;
@@ -23,6 +24,39 @@ export const isSamePart = (a: Part, b: Part): boolean =>
   a.foliodetailunkid && b.foliodetailunkid
     ? a.foliodetailunkid === b.foliodetailunkid
     : a.hash_code === b.hash_code && a.productunkid === b.productunkid;
+
+/**
+ * Who an order is, as notes and memories keep it; each order is one. Until it has an id, its dishes' marks tell: its client
+ * key is a second of the clock, of which two devices can make the same, and its number may not be given yet.
+ */
+export interface OrderIdentity {
+  guestdata: Pick<OrderHeader, (typeof NAMED_BY)[number]>;
+  orderdata: Pick<OrderItemLine, (typeof MARKED_BY)[number]>[];
+}
+
+const NAMED_BY = ['foliounkid', 'guestunkid', 'display_order_no', 'time'] as const;
+const MARKED_BY = ['foliodetailunkid', 'hash_code', 'productunkid'] as const;
+
+export const identityOf = ({ guestdata, orderdata }: OrderIdentity): OrderIdentity => ({
+  guestdata: pick(guestdata, NAMED_BY),
+  orderdata: orderdata.map((line) => pick(line, MARKED_BY)),
+});
+
+/**
+ * What an order may be filed under, the surest first. The first is for new entries; earlier ones were made before it had
+ * its id or, by an earlier build, under its client key.
+ */
+export const namesOf = ({ guestdata, orderdata }: OrderIdentity): [string, ...string[]] => {
+  const marks = orderdata.map(({ hash_code }) => hash_code);
+  const { foliounkid, guestunkid } = guestdata;
+  return [foliounkid, ...marks, guestunkid].filter(Boolean).map(String) as [string, ...string[]];
+};
+
+/** The order, sent without an answer, was given a number here, and its `copy` shows that it had one by then. */
+export const isRenumbered = ({ guestdata }: OrderIdentity, copy: OrderIdentity): boolean =>
+  !guestdata.foliounkid &&
+  !!guestdata.display_order_no &&
+  guestdata.display_order_no !== copy.guestdata.display_order_no;
 
 /** What a list, an event or a choice says of who an order is. */
 export interface OrderMark {
@@ -45,16 +79,12 @@ export function isOrder(header: OrderHeader, { guestunkid, foliounkid, isNew }: 
   return sameId(header.guestunkid, guestunkid);
 }
 
-/**
- * A client key alone doesn't tell: two devices can make the same one, of which the later order then gets another. Nor
- * does a number: where the back office gives them, a save without an answer gets one here, too.
- */
-export function isSameOrder(order: OrderRecord, other: OrderRecord): boolean {
+/** Neither a client key nor a number tells alone: see `OrderIdentity`. A save without an answer gets a number here, too. */
+export function isSameOrder(order: OrderIdentity, other: OrderIdentity): boolean {
   const [a, b] = [order.guestdata, other.guestdata];
   if (a.foliounkid && b.foliounkid) return a.foliounkid === b.foliounkid;
   const hasSameNumber = !!a.display_order_no && a.display_order_no === b.display_order_no;
-  const hasSameKey = a.guestunkid === b.guestunkid;
-  if (hasSameKey === hasSameNumber) return hasSameKey;
+  if (hasSameNumber && a.guestunkid === b.guestunkid) return true;
   return order.orderdata.some((line) => other.orderdata.some((theirs) => isSamePart(line, theirs)));
 }
 
@@ -78,6 +108,8 @@ export function takeStoredIds(
   if ((sentBefore || hasGoneUp) && knowsAllOf(order, stored, sentBefore)) header.hash_code = hash_code;
   if (!header.foliounkid)
     Object.assign(header, { foliounkid, display_order_no, updated: header.updated || 1 });
+  // The answer to its save had no number, and nobody could read it.
+  header.display_order_no ||= display_order_no;
   takeIds(order.orderdata, stored.orderdata, (line, theirs) => {
     takeIdsWithin(line, theirs);
     takeIds(line.modifier, theirs.modifier, takeIdsWithin);

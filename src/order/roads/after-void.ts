@@ -1,14 +1,15 @@
 import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { sameId } from '../../core/records/values.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import type { VoidReply } from '../api/order-api.service.ts';
+import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { GuestChannel, OrderPrinter } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
 import { CashBack } from './cash-back.ts';
 import { FollowUps } from './follow-ups.ts';
-import { orderTotals } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
 import { stillMade, voidTicketOf } from './void.rules.ts';
 
@@ -22,6 +23,7 @@ export class AfterVoid {
   private readonly followUps = inject(FollowUps);
   private readonly cashBack = inject(CashBack);
   private readonly failures = new Failures('ORDEROPERATION');
+  private readonly common = new Common();
 
   /** `orders` are as they stood before the void. */
   async followUp(
@@ -60,7 +62,7 @@ export class AfterVoid {
 
   private print(ticket: OrderRecord): void {
     this.orderPrinter.printingWrapper('voidOrder', ticket);
-    const isPaid = orderTotals.calculateOrderAmount(ticket).baldue === 0;
+    const isPaid = nothingDue(ticket, this.common.getCurDigitsAfterDecimal());
     const orderdata = isPaid ? stillMade(ticket) : ticket.orderdata;
     if (!orderdata.length) return;
     this.orderPrinter.printKot({ ...ticket, orderdata }, false, true);

@@ -6,7 +6,8 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { sameId } from '../engine/amounts.ts';
 import { linesHeldBy, linesPerhapsHeldBy } from '../engine/arrival.ts';
-import { isNews } from '../engine/kitchen.ts';
+import { asUntold, isHeld, isNews } from '../engine/kitchen.ts';
+import { isLive } from '../engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { OrderPrinter, type TicketPrinter } from '../ports.ts';
 import { EarlierSaves } from './earlier-saves.ts';
@@ -56,6 +57,17 @@ export class CutOffSaves {
   /** Of an order that the synchronisation has merged, those of its dishes that nobody has told the kitchen of. */
   printUnheard(order: OrderRecord): void {
     printTickets(this.orderPrinter, order, order);
+  }
+
+  /** Marked as a reprint, since the kitchen has its dishes under the other number. */
+  tellNumber({ was, order }: { was: string; order: OrderRecord }): void {
+    this.failures.tell(
+      `${text('front_common.lbl_order')} ${was}`,
+      `${text('order.lbl_has_number')} ${order.guestdata.display_order_no}`,
+    );
+    const orderdata = asUntold(order.orderdata.filter((line) => isLive(line) && !isHeld(line)));
+    if (orderdata.length && !order.guestdata.isvoid)
+      this.orderPrinter.printKot({ ...order, orderdata }, true);
   }
 
   /** Closing an order doesn't take back a save of it that had arrived. `sentLast`: its lines in the last attempt. */

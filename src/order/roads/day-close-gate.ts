@@ -29,6 +29,8 @@ export class DayCloseGate {
 
   /** Whether the operation may go on. */
   showDayCloseMessage(operation: GatedOperation = ''): boolean {
+    // Without a connection, no manager could allow it.
+    if (operation === AFTER_HOURS && !Common.isInternetAccess()) return true;
     if (operation === AFTER_HOURS && this.common.hasPrivilege(Privilege.orderAfterDayCloseHours)) {
       // Nobody stops these users, and they may stay signed in for days.
       if (this.remindedOf !== this.workingDay && this.isPast('')) this.remind();

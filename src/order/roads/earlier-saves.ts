@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { filter, firstValueFrom, fromEvent, merge } from 'rxjs';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { holdsOthersChanges, isWaiting } from '../../core/database/local-orders.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { unansweredNote } from '../../core/sync/push-notes.ts';
@@ -9,7 +10,7 @@ import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { holdsNews } from '../engine/arrival.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { isSameOrder, takeStoredIds } from '../engine/stored-ids.ts';
+import { isRenumbered, isSameOrder, takeStoredIds } from '../engine/stored-ids.ts';
 
 /** What this device has stored or sent of an order behind the back of the screen that has it open. */
 @Injectable({ providedIn: 'root' })
@@ -18,6 +19,7 @@ export class EarlierSaves {
   private readonly internetService = inject(NetworkStatusService);
   private readonly syncService = inject(OrderSyncService);
   private readonly storedCopies = inject(StoredCopies);
+  private readonly eventListener = inject(EventBus);
   private readonly failures = new Failures('ORDEROPERATION');
 
   /** Whether another tab or dialog has saved the order on the device since this copy was opened. */
@@ -41,6 +43,11 @@ export class EarlierSaves {
       );
       const before = sent.pushed?.cutOff;
       if (copy && before && holdsNews(copy, before)) arrived = copy;
+      if (copy && isRenumbered(sent, copy))
+        this.eventListener.publish('app:orderRenumbered', {
+          was: sent.guestdata.display_order_no,
+          order: copy,
+        });
       if (copy) takeStoredIds(sent, copy, arrived && before);
     }
     if (!local || !isWaiting(local)) return arrived;

@@ -2,11 +2,15 @@ import { TestBed } from '@angular/core/testing';
 import { ApiService } from '../../core/api/api.service.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
+import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { OrderApiService } from '../api/order-api.service.ts';
 import { isLive } from '../engine/line-facts.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
+import { answer, openDialogs } from '../items/taking-order.fixture.ts';
 import { AccountCharges } from './hotel/account-charges.ts';
 import { OutsideBooks } from './outside-books.ts';
 import { voidOrders } from './voiding.fixture.ts';
@@ -17,6 +21,7 @@ const VIEWPOINT = '2';
 
 let till: Till;
 afterEach(async () => {
+  for (const toast of document.querySelectorAll('ion-toast')) toast.remove();
   await demo('fiscal', undefined, 'DELETE');
   await closeTill();
 });
@@ -71,6 +76,39 @@ function withoutPayments(order: OrderRecord): OrderRecord {
   while (order.paymentdata.some(isLive)) withoutPayment(order);
   return order;
 }
+
+/** The user has looked whether the last voucher lies in the printer. */
+async function sayWhetherItCameOut(caption: 'Yes' | 'No'): Promise<void> {
+  const button = () =>
+    [...document.querySelectorAll('ion-toast')]
+      .filter(({ message }) => JSON.stringify(message).includes('Has its receipt come out?'))
+      .flatMap(({ shadowRoot }) => [...shadowRoot!.querySelectorAll('button')])
+      .find(({ textContent }) => textContent.trim() === caption);
+  await expect.poll(button).toBeTruthy();
+  // A toast that is still coming up takes no click.
+  await expect.poll(() => (button()?.click(), button())).toBeUndefined();
+}
+
+/** The printer carries out the next command of this kind, and its answer gets lost or comes after `ms`. */
+function loseAnswer(CommandId: number, ms?: number): void {
+  const api = TestBed.inject(ApiService);
+  const send = api.makeXHRRequest.bind(api);
+  let isLost = false;
+  vi.spyOn(api, 'makeXHRRequest').mockImplementation(async (request) => {
+    const answer = await send(request);
+    if (isLost || !JSON.stringify(request).includes(`CommandId\\":${CommandId}`)) return answer;
+    isLost = true;
+    if (ms === undefined) throw new RequestError(0, 'No answer');
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    return answer;
+  });
+}
+
+const SALE = 14;
+const VOID = 16;
+const salesOf = async () =>
+  (await demo<Booked[]>('table/tax_sale')).filter(({ voided }) => !voided).map(({ amount }) => amount);
+const catchUp = () => TestBed.inject(OutsideBooks).settle();
 
 interface Booked {
   kind?: string;
@@ -132,6 +170,8 @@ it.each([
       throw new Error(steps.join(', '), { cause: fault });
     });
   }
+  while (openDialogs().some(({ textContent }) => textContent.includes('Give this back')))
+    await answer('Give this back', 'OK');
   await voidOrders(till, [await reread(order)]);
   await expectInAgreement(order);
 });
@@ -167,7 +207,7 @@ it('what the hotel refuses and the printer misses is told by and by', async () =
   await till.save(withoutPayment(await reread(order)));
   expect(await requestsTo('posting:accountchargevoid')).toHaveLength(1);
   till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
-  await TestBed.inject(OutsideBooks).settle();
+  await sayWhetherItCameOut('No');
   await expectInAgreement(order);
 });
 
@@ -185,21 +225,155 @@ it('a payment without a network is charged once, though its receipt is counted w
     { state: 'settled', guestdata: { receipt_print_counter: 1 } },
   ]);
   expect(await requestsTo('posting:accountcharge')).toHaveLength(1);
+  // Else the next test hears of a printer that is switched off.
+  await expect.poll(salesOf).toHaveLength(1);
 });
 
 it('the printer is told of a new payment, also when its answer to the void of the last one got lost', async () => {
   await openHouse(GUESTLINE);
   const order = await till.save(till.pay(await till.take()));
-  const api = TestBed.inject(ApiService);
-  const send = api.makeXHRRequest.bind(api);
-  let isLost = false;
-  vi.spyOn(api, 'makeXHRRequest').mockImplementation(async (request) => {
-    const answer = await send(request);
-    if (isLost || !JSON.stringify(request).includes('CommandId\\":16')) return answer;
-    isLost = true;
-    throw new RequestError(0, 'No answer');
-  });
+  loseAnswer(VOID);
   await till.save(till.pay(withoutPayment(await reread(order)), 'CARD'));
-  await TestBed.inject(OutsideBooks).settle();
+  await sayWhetherItCameOut('Yes');
   await expectInAgreement(order);
+});
+
+it.each(['Yes', 'No'] as const)(
+  'a sale without an answer is told once, if the user says "%s" rightly',
+  async (said) => {
+    await openHouse(GUESTLINE);
+    if (said === 'Yes') loseAnswer(SALE);
+    else await demo('fiscal', undefined, 'DELETE');
+    const order = await till.save(till.pay(await till.take()));
+    const next = await till.save(till.pay(await till.take(2)));
+    await demo('fiscal', {});
+    await catchUp();
+    await catchUp();
+    expect(await salesOf()).toHaveLength(said === 'Yes' ? 1 : 0);
+    // The guest after him has waited for that.
+    await sayWhetherItCameOut(said);
+    await expect.poll(salesOf).toHaveLength(2);
+    await catchUp();
+    expect(await salesOf()).toHaveLength(2);
+    await voidOrders(till, [await reread(next)]);
+    await answer('Give this back', 'OK');
+    await expect.poll(salesOf).toHaveLength(1);
+    await voidOrders(till, [await reread(order)]);
+    if (said === 'Yes') await answer('Have it voided there', 'OK');
+    else await expect.poll(salesOf).toEqual([]);
+  },
+);
+
+it('an answer that comes late takes the question back, and has the code for the void', async () => {
+  await openHouse(GUESTLINE);
+  loseAnswer(SALE, 18_000);
+  const order = await till.save(till.pay(await till.take()));
+  const questions = () => document.querySelectorAll('ion-toast').length;
+  await expect.poll(questions).toBeGreaterThan(0);
+  await catchUp();
+  await expect
+    .poll(() => till.storage.read('toldSales')?.some(([, told]) => told.isSaleSent), { timeout: 9000 })
+    .toBe(false);
+  expect(await salesOf()).toHaveLength(1);
+  await voidOrders(till, [await reread(order)]);
+  await expect.poll(salesOf).toEqual([]);
+}, 60_000);
+
+it('a paid bill that gets smaller is sold anew', async () => {
+  await openHouse(GUESTLINE);
+  const order = await reread(await till.save(till.pay(till.addLine(await till.take()))));
+  Object.assign(order.orderdata[1], { void: VoidKind.voidItem, updated: -1 });
+  till.orderOp.calculateOrderAmount(order);
+  await till.save(order);
+  await expectInAgreement(order);
+  expect(await salesOf()).toHaveLength(1);
+});
+
+it('where nobody keeps the answers, a till that voids what another one has sold says so', async () => {
+  await openHouse(GUESTLINE);
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, FiscalQREnabled: 0 });
+  const jsondata = JSON.stringify(till.storage.read('APP_terminalMapping'));
+  till.storage.add('APP_terminal', [{ terminalunkid: '99', terminal_name: 'Bar', jsondata }]);
+  const order = await till.save(till.pay(await till.take()));
+  const own = till.storage.read('toldSales')!;
+  till.storage.add('toldSales', []);
+  const saving = till.save(till.pay(till.addLine(await reread(order))));
+  await answer('Have it voided there', 'OK');
+  await saving;
+  till.storage.add('toldSales', own);
+  await voidOrders(till, [await reread(order)]);
+  await answer('Have it voided there', 'OK');
+});
+
+it('of two orders that two tills made in one second, each has its own sale', async () => {
+  await openHouse(GUESTLINE);
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, FiscalQREnabled: 0 });
+  const theirs = await reread(await till.save(till.pay(await till.take())));
+  till.storage.add('toldSales', []);
+  const own = await till.take();
+  own.guestdata.guestunkid = theirs.guestdata.guestunkid;
+  await till.save(till.pay(own));
+  expect(await salesOf()).toHaveLength(2);
+  await voidOrders(till, [theirs]);
+  await answer('Have it voided there', 'OK');
+});
+
+it('an account may have been charged without an answer: a void names the order', async () => {
+  await openHouse(VIEWPOINT);
+  await fault('posting:accountcharge', 'lose-reply');
+  const saving = CORRECTIONS['put it on an account'](await till.take());
+  await answer('did not answer', 'OK');
+  await voidOrders(till, [await reread(await saving)]);
+  await answer('must be taken back at the hotel', 'OK');
+});
+
+it('a hotel charges again what it has taken back for a void that fails', async () => {
+  await openHouse(VIEWPOINT);
+  const order = await CORRECTIONS['put it on an account'](await till.take());
+  await refuseOnce('order/void', 'Not now.');
+  await voidOrders(till, [await reread(order)]);
+  await answer('Not now.', 'OK');
+  await catchUp();
+  await expectInAgreement(order);
+  await voidOrders(till, [await reread(order)]);
+  await expectInAgreement(order);
+});
+
+it('names the order whose room is no longer charged, though its void has failed', async () => {
+  await openHouse(GUESTLINE);
+  const order = await CORRECTIONS['post to a room'](await till.take(1, OrderTypeCode.RoomService));
+  await refuseOnce('order/void', 'Not now.');
+  await voidOrders(till, [await reread(order)]);
+  await answer('Not now.', 'OK');
+  await catchUp();
+  await answer('no longer charged', 'OK');
+  await CORRECTIONS['post to another room'](await reread(order));
+  await expectInAgreement(order);
+});
+
+it('a sale that was missed on Saturday night is told on Monday', async () => {
+  await openHouse(GUESTLINE);
+  await demo('fiscal', undefined, 'DELETE');
+  await till.save(till.pay(await till.take()));
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 41 * 60 * 60_000);
+  await demo('fiscal', {});
+  await sayWhetherItCameOut('No');
+  await expect.poll(salesOf).toHaveLength(1);
+});
+
+it("a guest's bill that he pays by phone after eating is told by the till that has accepted it", async () => {
+  await openHouse(GUESTLINE);
+  const order = await till.take();
+  const { terminalunkid } = till.storage.read('selectedTerminal')!;
+  Object.assign(order.guestdata, { terminalunkid, contactless: { iscontactless: 1 } });
+  const stored = await reread(await till.save(order));
+  await TestBed.inject(OutsideBooks).afterStoring(stored);
+  // As his phone has it stored.
+  await TestBed.inject(OrderApiService).syncOrder({ [stored.guestdata.guestunkid]: till.pay(stored) });
+  const orderInfo = await reread(stored);
+  TestBed.inject(EventBus).publish('contactless:order-paid', { orderInfo } as QueueEntry);
+  await expect.poll(salesOf).toHaveLength(1);
+  await catchUp();
+  expect(await salesOf()).toHaveLength(1);
 });

@@ -1,20 +1,25 @@
-import { inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable } from '@angular/core';
 import { accepted } from '../../core/api/refusal.ts';
+import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { OrderBooks } from '../../core/sync/order-books.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
+import { EventBus } from '../../core/event-bus.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
+import { isOn, sameId } from '../../core/records/values.ts';
 import { within } from '../../platform/printing/within.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
-import { blankOrder, type OrderRecord } from '../engine/order-record.ts';
+import { nothingDue } from '../engine/is-settled.ts';
+import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
+import { identityOf, namesOf, type OrderIdentity } from '../engine/stored-ids.ts';
 import { HotelBooks } from './hotel/hotel-books.ts';
 import { SentNotes } from './sent-notes.ts';
 import { asVoid } from './void.rules.ts';
 import { TaxOffice } from './tax-office.ts';
 
 const RECEIPT_WAITS_MS = 5000;
-
-const keyOf = ({ guestdata }: OrderRecord) => guestdata.guestunkid;
 
 /**
  * What hotels and the tax office hold about orders follows these: every road that stores orders calls this before and
@@ -26,12 +31,24 @@ export class OutsideBooks implements OrderBooks {
   private readonly storedCopies = inject(StoredCopies);
   private readonly hotelBooks = inject(HotelBooks);
   private readonly taxOffice = inject(TaxOffice);
+  private readonly storage = inject(StorageService);
   private readonly failures = new Failures('ORDEROPERATION');
-  /** Headers, by client key: what is to be told depends on the order as it is then. */
-  private readonly notes = new SentNotes<OrderRecord>('unheardOrders', (order) => this.catchUp(order), {
-    lastsMs: 24 * 60 * 60_000,
+  private readonly common = new Common();
+  /** What is to be told depends on the order as it is then. */
+  private readonly notes = new SentNotes<OrderIdentity>('unheardOrders', (order) => this.catchUp(order), {
+    lastsMs: Infinity,
     retryMs: 5 * 60_000,
   });
+
+  constructor() {
+    this.taxOffice.goOn = () => void this.settle();
+    // Only the terminal that has accepted his order has a note of it.
+    inject(EventBus).subscribe(
+      'contactless:order-paid',
+      ({ orderInfo }) => this.afterGuestPaid(orderInfo),
+      inject(DestroyRef),
+    );
+  }
 
   /** The hotels hear first, since their ids go to the back office with the payments. Rejects when that can't be asked. */
   async beforeStoring(orders: OrderRecord[]): Promise<void> {
@@ -45,7 +62,8 @@ export class OutsideBooks implements OrderBooks {
   async afterStoring(stored: OrderRecord, sent = stored): Promise<void> {
     this.hotelBooks.tellOfStandingCharges([sent]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(stored).catch(this.failures.log);
-    await this.closeNote(sent, !!isTold && !this.hotelBooks.owes(stored));
+    const isHeard = !!isTold && !this.hotelBooks.owes(stored) && !this.awaitsGuest(stored);
+    await this.closeNote({ ...sent, guestdata: stored.guestdata }, isHeard);
   }
 
   /** Nobody knows of the order's changes, or no more than `stored` shows. */
@@ -56,7 +74,8 @@ export class OutsideBooks implements OrderBooks {
 
   /** Whatever has become of it is looked up later. */
   giveUp(order: OrderRecord): void {
-    if (this.notes.find(keyOf(order))) this.notes.leave(keyOf(order));
+    const noted = this.notedAs(order);
+    if (noted) this.notes.leave(noted);
   }
 
   /**
@@ -93,7 +112,14 @@ export class OutsideBooks implements OrderBooks {
 
   /** `orders` are as they stand before the void. */
   async beforeVoiding(orders: OrderRecord[]): Promise<void> {
+    // Should the void fail, the hotel has to charge them again.
+    await this.note(orders.filter((order) => this.hotelBooks.owes(asVoid(order))));
     await this.hotelBooks.settle(orders.map(asVoid));
+  }
+
+  /** Nobody knows yet, or they stand. */
+  notVoided(orders: OrderRecord[]): void {
+    for (const order of orders) this.giveUp(order);
   }
 
   async afterVoiding(orders: OrderRecord[]): Promise<void> {
@@ -109,18 +135,56 @@ export class OutsideBooks implements OrderBooks {
   }
 
   /** Before the order's receipt is printed again: it may have come without the tax office's code. */
-  async settleOrder(guestunkid: string): Promise<void> {
-    if (this.notes.find(guestunkid)) await within(RECEIPT_WAITS_MS, this.notes.settle());
+  async settleOrder({ foliounkid }: Pick<OrderHeader, 'foliounkid'>): Promise<void> {
+    // One without an id may be that order.
+    const ids = this.notes.ids.map((id) => this.notes.find(id)?.guestdata.foliounkid);
+    if (ids.some((id) => !id || id === foliounkid)) await within(RECEIPT_WAITS_MS, this.notes.settle());
   }
 
   /** False while the back office doesn't have it, undefined while somebody has yet to hear. */
-  private async catchUp({ guestdata }: OrderRecord): Promise<boolean | undefined> {
-    const [stored] = await this.storedCopies.of([blankOrder(guestdata)]);
+  private async catchUp(sent: OrderIdentity): Promise<boolean | undefined> {
+    const [stored] = await this.storedCopies.of([sent]);
     if (!stored) return false;
-    const order = await this.tellHotel(stored, true);
-    this.hotelBooks.tellOfStandingCharges([order]).catch(this.failures.log);
+    if (this.isBeingVoided(stored)) return undefined;
+    this.hotelBooks.tellOfMissingCharge(stored);
+    const order = await this.tellHotelLater(stored);
+    this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(order, true);
-    return (isTold && !this.hotelBooks.owes(order)) || undefined;
+    const isOwed = this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
+    return (isTold && !isOwed && !this.awaitsGuest(order)) || undefined;
+  }
+
+  /** The request may still be on its way. */
+  private isBeingVoided({ guestdata }: OrderRecord): boolean {
+    const ids = (this.storage.read('pendingVoids') ?? []).flatMap(({ id }) => id.split(','));
+    return !guestdata.isvoid && ids.includes(String(guestdata.foliounkid));
+  }
+
+  /** Who has ordered by phone may pay so, too, and then no till stores anything. */
+  private awaitsGuest(order: OrderRecord): boolean {
+    const { contactless, terminalunkid, isvoid } = order.guestdata;
+    const isOurs = sameId(terminalunkid, this.common.getFromTerminalConfig('terminalunkid'));
+    const isOpen = !isvoid && !nothingDue(order, this.common.getCurDigitsAfterDecimal());
+    return isOpen && isOurs && isOn(contactless?.iscontactless) && tellsTaxOffice();
+  }
+
+  private async afterGuestPaid(order: OrderRecord): Promise<void> {
+    if (this.notedAs(order)) await this.afterPayment(order);
+  }
+
+  /** Its ids are stored with the order, so nobody may have that open. */
+  private async tellHotelLater(stored: OrderRecord): Promise<OrderRecord> {
+    const share = this.hotelBooks.ownShareOf(stored);
+    if (!this.hotelBooks.owes(share)) return stored;
+    if (stored.guestdata.isvoid) {
+      await this.hotelBooks.settle([share], true);
+      return stored;
+    }
+    const foliounkid = String(stored.guestdata.foliounkid);
+    const isOpenHere = this.storage.read('lockedOrders')?.some((lock) => lock.startsWith(`${foliounkid} `));
+    const isFree =
+      !isOpenHere && (await this.orderApiService.checkIsGuestLock(foliounkid)).data?.islock !== 'true';
+    return isFree ? this.tellHotel(stored, true) : stored;
   }
 
   /** Its ids are to be stored, too. */
@@ -130,7 +194,7 @@ export class OutsideBooks implements OrderBooks {
     await this.hotelBooks.settle([order], isQuiet);
     if (JSON.stringify(order.paymentdata) === JSON.stringify(stored.paymentdata)) return stored;
     order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
-    accepted(await this.orderApiService.syncOrder({ [keyOf(order)]: order }));
+    accepted(await this.orderApiService.syncOrder({ [order.guestdata.guestunkid]: order }));
     return this.orderApiService.getOrderData(order.guestdata.foliounkid!);
   }
 
@@ -140,13 +204,23 @@ export class OutsideBooks implements OrderBooks {
 
   /** All at once: the page may die at any moment. */
   private async note(orders: OrderRecord[]): Promise<void> {
-    await Promise.all(orders.map((order) => this.notes.begin(keyOf(order), blankOrder(order.guestdata))));
+    const note = async (order: OrderRecord) => {
+      const [name, earlier] = [namesOf(order)[0], this.notedAs(order)];
+      await this.notes.begin(name, identityOf(order));
+      if (earlier && earlier !== name) this.notes.end(earlier);
+    };
+    await Promise.all(orders.map(note));
   }
 
+  /** One that is left has the order's id from now on. */
   private async closeNote(order: OrderRecord, isHeard: boolean): Promise<void> {
-    const isNoted = !!this.notes.find(keyOf(order));
-    if (isHeard) return isNoted ? this.notes.end(keyOf(order)) : undefined;
-    if (!isNoted) await this.note([order]);
-    this.notes.leave(keyOf(order));
+    const noted = this.notedAs(order);
+    if (isHeard) return noted ? this.notes.end(noted) : undefined;
+    await this.note([order]);
+    this.notes.leave(namesOf(order)[0]);
+  }
+
+  private notedAs(order: OrderRecord): string | undefined {
+    return namesOf(order).find((name) => this.notes.find(name));
   }
 }

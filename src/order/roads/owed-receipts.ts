@@ -8,7 +8,7 @@ import { awaitsCharge } from '../engine/settlement/account-trail.ts';
 import { isNewPayment } from '../engine/payment-facts.ts';
 import { OrderPrinter } from '../ports.ts';
 import { OutsideBooks } from './outside-books.ts';
-import { SentNotes } from './sent-notes.ts';
+import { MONEY_LASTS_MS, SentNotes } from './sent-notes.ts';
 
 /** "by switch": where the terminal prints receipts by itself. */
 export type Receipt = 'wanted' | 'by switch' | 'none';
@@ -28,7 +28,11 @@ export class OwedReceipts {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly outsideBooks = inject(OutsideBooks);
   /** By client key. */
-  private readonly notes = new SentNotes<Settlement>('owedReceipts', (settlement) => this.isPaid(settlement));
+  private readonly notes = new SentNotes<Settlement>(
+    'owedReceipts',
+    (settlement, _, isLate) => this.isPaid(isLate ? { ...settlement, receipt: 'none' } : settlement),
+    { lastsMs: MONEY_LASTS_MS },
+  );
 
   /** Has `save` send the paid orders. Without `print`, it has told nobody of them, which is left to `settle`. */
   async sendNoted<Saved>(

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isAccepted, Refusal } from '../../core/api/refusal.ts';
 import { SureSending } from '../../core/api/sure-sending.ts';
+import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
@@ -18,6 +19,7 @@ import { DayCloseGate } from './day-close-gate.ts';
 import { FollowUps } from './follow-ups.ts';
 import { checkTotal } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
+import { numberIfPaid } from './save.rules.ts';
 import { NEEDS_INTERNET, SaveRoad } from './save-road.ts';
 
 /** Stores what a split, merge or transfer makes of some orders: all of it, or nothing. */
@@ -33,9 +35,14 @@ export class RegroupRoad {
   private readonly followUps = inject(FollowUps);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly failures = new Failures('ORDEROPERATION');
+  private readonly common = new Common();
 
   async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
-    for (const order of Object.values(orders)) if (order.guestdata.updated !== ABSORBED) checkTotal(order);
+    for (const order of Object.values(orders)) {
+      if (order.guestdata.updated === ABSORBED) continue;
+      checkTotal(order);
+      numberIfPaid(order, this.common.getCurDigitsAfterDecimal());
+    }
     if (!(await this.internetService.isReachable())) throw new Refusal(NEEDS_INTERNET);
     const sending = new SureSending(
       async (sent: OrderMap): Promise<SavedOrders> => {

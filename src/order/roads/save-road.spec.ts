@@ -273,14 +273,21 @@ describe('without a network', () => {
       till.storage.add('manage-centralize-order', central);
       await cutOff(kind);
       const order = await till.save(await till.take());
-      expect(order.guestdata.foliounkid).toBeUndefined();
-      expect(order.guestdata.display_order_no).toMatch(/-\d+$/);
+      // Only the back office knows the number of one that has arrived.
+      const isLookedUp = kind === 'lose-reply' && central === '1';
+      expect(!!order.guestdata.foliounkid).toBe(isLookedUp);
+      const { display_order_no } = order.guestdata;
       await till.save(till.pay(till.addLine(order)));
 
       await reconnect();
       await till.synchronise();
       expect(await foliosOf(order)).toMatchObject([
-        { state: 'settled', orderdata: { length: 2 }, paymentdata: { length: 1 } },
+        {
+          state: 'settled',
+          guestdata: { display_order_no },
+          orderdata: { length: 2 },
+          paymentdata: { length: 1 },
+        },
       ]);
       expect((await guestMessages()).sort()).toEqual(['ONORDERPLACEMENT', 'ONORDERSETTLEMENT']);
     },
@@ -337,7 +344,8 @@ describe('without a network', () => {
     const guestunkid = '9000000001';
     await demo('table/folio', { where: { foliounkid }, set: { guestunkid, guestdata: { guestunkid } } });
     const unheard = { ...order, guestdata: header };
-    const stranger = { ...order, guestdata: { ...header, display_order_no: 'X-1' } };
+    const orderdata = order.orderdata.map((line) => ({ ...line, foliodetailunkid: undefined, hash_code: 1 }));
+    const stranger = { ...order, orderdata, guestdata: { ...header, display_order_no: 'X-1' } };
     const copies = await TestBed.inject(StoredCopies).of([unheard, stranger]);
     expect(copies).toMatchObject([{ guestdata: { foliounkid } }, undefined]);
   });

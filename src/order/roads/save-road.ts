@@ -26,7 +26,7 @@ import { FollowUps } from './follow-ups.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
 import { checkTotal, orderParams } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
-import { contentOf, isPaidAnew, markedAsSaved } from './save.rules.ts';
+import { awaitsNumber, contentOf, isPaidAnew, markedAsSaved, numberIfPaid } from './save.rules.ts';
 
 export type SaveResult =
   /** `foliounkid` is empty while the order is only on this device. */
@@ -107,7 +107,14 @@ export class SaveRoad {
     if (this.internetService.isInternetConnected() && !mustWait) return this.saveOnline(order);
     if (AppPlatform.isWeb) throw new Refusal(NEEDS_INTERNET);
     const pushed = order.pushed && { ...MAY_HAVE_ARRIVED, quantities: order.pushed.quantities };
-    return this.saveOnDevice({ ...structuredClone(order), pushed });
+    return this.saveOnDevice({ ...this.copyToSend(order), pushed });
+  }
+
+  /** Should the save be refused, the order may have something due by the next one. */
+  private copyToSend(order: OrderRecord): OrderRecord {
+    const sent = structuredClone(order);
+    numberIfPaid(sent, this.common.getCurDigitsAfterDecimal());
+    return sent;
   }
 
   private async saveOnline(order: OrderRecord): Promise<SaveResult> {
@@ -116,7 +123,7 @@ export class SaveRoad {
     let reply, arrived;
     try {
       await this.outsideBooks.beforeStoring([order]);
-      sent = structuredClone(order);
+      sent = this.copyToSend(order);
       if (isPaidAnew(sent)) sent.guestdata.receipt_print_counter = 0;
       arrived = await this.earlierSaves.prepare(sent);
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
@@ -134,7 +141,12 @@ export class SaveRoad {
     this.dayCloseGate.accepted(reply);
 
     const foliounkid = String(reply.foliounkid);
-    const copy = await this.orderApiService.getOrderData(foliounkid).catch(this.failures.log);
+    let unread: unknown;
+    const copy = await this.orderApiService.getOrderData(foliounkid).catch((error: unknown): undefined => {
+      this.failures.log((unread = error));
+    });
+    // That was the rest of the answer.
+    if (!copy && awaitsNumber(sent)) return this.saveUnanswered(order, sent, unread);
     const data = await this.afterSave(sent, foliounkid, copy, reply.stockitem);
     return { ...reply, status: 'success', foliounkid, data };
   }
@@ -142,11 +154,15 @@ export class SaveRoad {
   /** The save may or may not have arrived; the synchronisation looks before it sends. */
   private async saveUnanswered(order: OrderRecord, sent: OrderRecord, error: unknown): Promise<SaveResult> {
     this.internetService.pingServer().catch(this.failures.log);
-    if (!AppPlatform.isWeb) return this.saveOnDevice({ ...sent, pushed: unansweredNote(sent) }, error);
-    // Here nothing could look later.
-    const copy = await this.copyOf(sent, error);
+    const keep = () => this.saveOnDevice({ ...sent, pushed: unansweredNote(sent) }, error);
+    // On the web nothing could look later.
+    if (!AppPlatform.isWeb && !(awaitsNumber(sent) && this.internetService.online)) return keep();
+    const copy = await this.copyOf(sent, error).catch((failure: unknown): undefined => {
+      if (AppPlatform.isWeb) throw failure;
+    });
     const arrival = arrivalOf(order, copy);
     if (arrival === 'yes') return this.stored(sent, copy!);
+    if (!AppPlatform.isWeb) return keep();
     throw new Refusal(text(arrival === 'no' ? 'order.lbl_save_not_arrived' : 'order.lbl_save_unanswered'));
   }
 

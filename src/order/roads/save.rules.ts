@@ -1,5 +1,6 @@
-import { num } from '../engine/amounts.ts';
+import { isOn, num } from '../engine/amounts.ts';
 import { markTold } from '../engine/kitchen.ts';
+import { isSettled } from '../engine/is-settled.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { isTakenHere } from '../engine/payment-facts.ts';
@@ -18,6 +19,17 @@ const BAR_CODE_LENGTH = 4;
 /** With other payments it is another bill, of which no receipt has been printed yet. */
 export const isPaidAnew = ({ paymentdata }: OrderRecord): boolean =>
   paymentdata.some((payment) => isTakenHere(payment) || num(payment.updated) !== 0);
+
+/** Only the back office's copy of the order has the number that its tickets or its receipt need. */
+export const awaitsNumber = ({ guestdata }: OrderRecord): boolean =>
+  !guestdata.display_order_no || (isOn(guestdata.generateReceiptNo) && !guestdata.receiptno);
+
+/** Whatever has settled it, a paid order gets its receipt number. Of a no-charge order the user decides. */
+export function numberIfPaid(order: OrderRecord, digits: number): void {
+  const { receiptno, ordertype } = order.guestdata;
+  if (!receiptno && ordertype !== 'NOCHARGE' && isSettled(order, digits))
+    order.guestdata.generateReceiptNo = 1;
+}
 
 export function contentOf(order: OrderRecord): string {
   return JSON.stringify(order, (key, value: unknown) => (PASSING_FIELDS.has(key) ? undefined : value));

@@ -41,6 +41,8 @@ type NoteKey =
   | 'printCounts';
 
 const RETRY_MS = 10_000;
+/** For notes on which money hangs: a closing day, or a short holiday. */
+export const MONEY_LASTS_MS = 7 * 24 * 60 * 60_000;
 /** After so long, no request is still on its way. */
 const MAY_ARRIVE_MS = 120_000;
 
@@ -55,7 +57,7 @@ export class SentNotes<Sent> {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly common = new Common();
   private readonly key: NoteKey;
-  private readonly settleOne: (sent: Sent, id: string) => Promise<boolean | undefined>;
+  private readonly settleOne: (sent: Sent, id: string, isLate: boolean) => Promise<boolean | undefined>;
   private readonly lastsMs: number;
   private readonly retryMs: number;
   /** When this page began them, by a clock that nobody sets. */
@@ -67,11 +69,11 @@ export class SentNotes<Sent> {
 
   /**
    * `settleOne` prints what has arrived; false while that isn't there. It rejects when it can't tell, and gives undefined
-   * when something is left to do.
+   * when something is left to do. What is late needs no paper any more.
    */
   constructor(
     key: NoteKey,
-    settleOne: (sent: Sent, id: string) => Promise<boolean | undefined>,
+    settleOne: (sent: Sent, id: string, isLate: boolean) => Promise<boolean | undefined>,
     { lastsMs = OWED_FOR_MS, retryMs = RETRY_MS } = {},
   ) {
     this.key = key;
@@ -144,9 +146,9 @@ export class SentNotes<Sent> {
   }
 
   /** Once the printer is there, it has each ticket on record at once. Until then, nothing but the note outlives the page. */
-  private async settlePrinting({ sent, id }: SentNote<Sent>): Promise<boolean | undefined> {
+  private async settlePrinting(note: SentNote<Sent>): Promise<boolean | undefined> {
     await this.orderPrinter.warmUp();
-    return this.settleOne(sent, id);
+    return this.settleOne(note.sent, note.id, this.ageOf(note) > OWED_FOR_MS);
   }
 
   private settleLater(): void {

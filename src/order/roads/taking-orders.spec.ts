@@ -7,7 +7,7 @@ import type { GeneralConfig, TerminalConfig } from '../../core/records/outlet-re
 import { demo } from '../../testing/back-office.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
-import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
+import { answer, approveAsManager } from '../items/taking-order.fixture.ts';
 import { closeTill, fault, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 import { storedMaster } from '../stored-master.ts';
 
@@ -26,7 +26,7 @@ function setGeneral(general: GeneralConfig): void {
 }
 
 describe('the day-close gate', () => {
-  it('asks for a manager after hours, except for deliveries', async () => {
+  it('asks for a manager after hours, except for deliveries and in an outage', async () => {
     setGeneral({ systemdate: '2099-01-01 00:00:00' });
     expect((await till.orderOp.initNewOrder(OrderTypeCode.Delivery)).guestdata.ordertype).toBe('DELIVERY');
 
@@ -38,9 +38,9 @@ describe('the day-close gate', () => {
     await approveAsManager();
     expect((await approved).extrachargedata).toHaveLength(1);
 
+    // Without a connection nobody could allow it, and the guests are there.
     till.setOnline(false);
-    await expect(till.orderOp.initNewOrder(OrderTypeCode.DineIn)).rejects.toBe(false);
-    await dialogWith('only with an internet connection');
+    expect((await till.orderOp.initNewOrder(OrderTypeCode.DineIn)).extrachargedata).toHaveLength(1);
   });
 
   it('reminds who needs no manager once, at his first new order after hours', async () => {

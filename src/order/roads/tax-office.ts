@@ -1,48 +1,62 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { isAccepted, isUnanswered, Refusal } from '../../core/api/refusal.ts';
-import type { Reply } from '../../core/api/server-reply.ts';
+import { type Reply, RequestError } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { isEmpty, isOn } from '../../core/records/values.ts';
+import { isEmpty, isOn, sameId } from '../../core/records/values.ts';
 import { fiscalPrinters, tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { text } from '../../core/texts/text.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
+import { within } from '../../platform/printing/within.ts';
+import { AlertService, type Question } from '../../ui/alert/alert.service.ts';
 import type { Notice } from '../../ui/alert/notices.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
+import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import {
-  isPaid,
+  afterAnswer,
+  afterLook,
+  afterSending,
+  isInDoubt,
+  isStray,
   isUnknown,
+  learnt,
   messagesTo,
   NOTHING_TOLD,
-  type Sale,
+  type TaxMessage,
   type TaxRoads,
   type Told,
-  toldByOthers,
   voucherToVoid,
+  withDue,
 } from '../engine/outside/tax-office.ts';
+import { namesOf } from '../engine/stored-ids.ts';
 import { FiscalPrinters } from '../ports.ts';
 import { asVoid } from './void.rules.ts';
 
 declare module '../../core/records/stored-records.ts' {
   interface StoredRecords {
-    /** By client key. */
+    /** By the orders' `namesOf`. */
     toldSales: [key: string, told: Told][];
   }
 }
 
-/** What others have told is known by the answers that the back office keeps; these only help it out. */
-const REMEMBERED = 200;
+/** A printer's codes are nowhere else where the back office doesn't keep them: a day's sales. */
+const REMEMBERED = 1000;
+const REMEMBERED_ELSEWHERE = 200;
 const ANSWERS = 4;
+/** A save waits for its voucher, and a device that is switched off would hold it up for minutes. */
+const ANSWER_WITHIN_MS = 15_000;
 
-const keyOf = ({ guestdata }: OrderRecord) => guestdata.guestunkid;
+const keyOf = (order: OrderRecord) => namesOf(order)[0];
 const nameOf = ({ guestdata }: OrderRecord) => `#${guestdata.display_order_no}`;
 
 /**
  * Has the tax office hold what `engine/outside/tax-office.ts` says: by the terminal's fiscal printers or, without one, over
  * the portal. A failure names the order, and stops nothing.
+ *
+ * What has left for a printer is never sent again unasked: without an answer, the user is asked whether it came out. Until
+ * he has looked, nothing else is sent to a printer, so that one that is off leaves one question, and not one for each guest.
  */
 @Injectable({ providedIn: 'root' })
 export class TaxOffice {
@@ -53,11 +67,18 @@ export class TaxOffice {
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
-  /** By client key: two roads may bring the same order, such as a gateway's late verdict. */
+  /** Two roads may bring the same order, such as a gateway's late verdict. */
   private readonly underWay = new Map<string, Promise<unknown>>();
-  /** The numbers of those that it should have heard of, by client key. */
+  /** The vouchers that this page has sent and may yet hear of, by order. */
+  private readonly attempts = new Map<string, object>();
+  /** Those whose answer isn't late yet. */
+  private readonly printing = new Set<string>();
+  /** The numbers of the orders that it should have heard of. */
   private readonly unheard = new Map<string, string>();
   private notice?: Notice;
+  private question?: Question & { key: string };
+  /** Called when a printer's question has been answered: what has waited for that can be told. */
+  goOn = (): void => undefined;
 
   /** What isn't paid, and never was, is none of its business. */
   concerns({ guestdata, paymentdata }: OrderRecord): boolean {
@@ -68,27 +89,33 @@ export class TaxOffice {
   /** Before the orders change at the back office: finds out what it holds of them, unless that is known. */
   async look(orders: OrderRecord[]): Promise<void> {
     const concerned = orders.filter((order) => this.concerns(order));
-    const unknown = concerned.filter((order) => isUnknown(order, this.toldOf(order)));
+    const unknown = concerned.filter((order) => isUnknown(order, this.toldOf(order), this.roads));
     const ids = unknown.flatMap(({ guestdata }) => guestdata.foliounkid || []);
+    let copies: OrderRecord[] = [];
     if (ids.length) {
       const stored = await this.orderApiService.getmultiOrderData(ids.join()).catch((failure: unknown) => {
         if (isUnanswered(failure)) throw failure;
         this.failures.log(failure);
       });
-      this.learnFrom(stored ?? []);
+      for (const order of (copies = stored ?? [])) this.learn(order);
     }
-    // From now on nothing is taken for told that hasn't been.
-    for (const order of concerned) if (!this.toldOf(order)) this.remember(order, NOTHING_TOLD);
+    for (const order of concerned) {
+      // A bulk settlement brings no more than a payment.
+      const copy = copies.find(({ guestdata }) => sameId(guestdata.foliounkid, order.guestdata.foliounkid));
+      const isWhole = order.orderdata.length > 0 || !copy;
+      const sent = isWhole ? order : { ...copy, paymentdata: [...copy.paymentdata, ...order.paymentdata] };
+      this.remember(order, withDue(this.toldOf(order) ?? NOTHING_TOLD, sent, this.roads));
+    }
   }
 
   /**
    * `order` is as it was stored. It gets the answer, which its receipt must show. False while the tax office has yet to
-   * hear of something; `isQuiet` once the user knows that.
+   * hear of something. `isLater` once the user knows that, and others may have changed the order.
    */
-  tell(order: OrderRecord, isQuiet = false): Promise<boolean> {
+  tell(order: OrderRecord, isLater = false): Promise<boolean> {
     if (!tellsTaxOffice()) return Promise.resolve(true);
     const key = keyOf(order);
-    const tell = () => this.bringUpToDate(order, isQuiet);
+    const tell = () => this.bringUpToDate(order, isLater);
     const result = (this.underWay.get(key) ?? Promise.resolve()).then(tell);
     this.underWay.set(key, result);
     return result.finally(() => this.underWay.get(key) === result && this.underWay.delete(key));
@@ -97,7 +124,7 @@ export class TaxOffice {
   /** `orders` are as they stood before the void. */
   async tellVoided(orders: OrderRecord[]): Promise<boolean> {
     if (!tellsTaxOffice()) return true;
-    this.learnFrom(orders);
+    for (const order of orders) this.learn({ ...order, guestdata: { ...order.guestdata, isvoid: 0 } });
     const headers = orders.map(({ guestdata }) => guestdata);
     const hasInvoice = headers.some(({ receiptno }) => receiptno) && headers.some((one) => one.gstin_number);
     const ids = headers.flatMap(({ foliounkid }) => foliounkid || []);
@@ -124,47 +151,121 @@ export class TaxOffice {
     return reply;
   }
 
-  private async bringUpToDate(order: OrderRecord, isQuiet: boolean): Promise<boolean> {
-    const messages = messagesTo(this.roads, order, this.toldOf(order) ?? NOTHING_TOLD);
+  private async bringUpToDate(order: OrderRecord, isLater: boolean): Promise<boolean> {
+    if (this.roads.keepsAnswers || (isLater && this.toldOf(order))) this.learn(order);
+    const told = withDue(this.toldOf(order) ?? NOTHING_TOLD, order, this.roads, true);
+    this.remember(order, told);
+    if (isInDoubt(told)) return this.ask(order);
+    const messages = messagesTo(this.roads, order, told);
     // A printer may have something to print of an order that isn't paid yet. That is no sale, and isn't missed.
-    const isPlain = !messages.length && !isQuiet && !order.guestdata.isvoid && !isPaid(order);
-    if (isPlain) await this.print(order).catch(this.failures.log);
+    const isDue = !order.guestdata.isvoid && !nothingDue(order, this.roads.digits);
+    if (!messages.length && !isLater && isDue)
+      await within(ANSWER_WITHIN_MS, this.print(order)).catch(this.failures.log);
     try {
-      for (const { sale, isVoid } of messages)
-        if (isVoid) await this.takeBack(order, sale);
-        else await this.sell(order, sale);
+      for (const message of messages)
+        await (message.sale.by === 'printer'
+          ? this.tellPrinter(order, message)
+          : this.tellPortal(order, message));
       this.showUnheard(order, true);
       return true;
     } catch (failure) {
       this.failures.log(failure);
-      this.showUnheard(order, false, isQuiet);
+      if (isInDoubt(this.toldOf(order)!)) return this.ask(order);
+      this.showUnheard(order, false, isLater);
       return false;
     }
   }
 
-  private async sell(order: OrderRecord, sale: Sale): Promise<void> {
-    const answer = await (sale.by === 'printer' ? this.print(order) : this.invoice(order));
-    this.remember(order, { sale, answers: [answer] });
+  private async tellPortal(order: OrderRecord, message: TaxMessage): Promise<void> {
+    if (message.isVoid) {
+      await this.cancelIrn([order.guestdata.foliounkid!]);
+      return this.forgetInvoice(order);
+    }
+    const answer = await this.invoice(order);
+    this.remember(order, { ...afterAnswer(this.toldOf(order)!, message, answer), sale: message.sale });
     if (answer) order.guestdata.FISCAL = answer;
   }
 
-  private async takeBack(order: OrderRecord, sale: Sale): Promise<void> {
-    const { answers, isVoidSent } = this.toldOf(order) ?? NOTHING_TOLD;
-    if (sale.by === 'portal') {
-      await this.cancelIrn([order.guestdata.foliounkid!]);
-      return this.remember(order, NOTHING_TOLD);
-    }
-    this.remember(order, { sale, answers: [], isVoidSent: true });
+  private async tellPrinter(order: OrderRecord, message: TaxMessage): Promise<void> {
+    if (this.question) throw new Refusal('The last voucher is in doubt');
+    const told = this.toldOf(order)!;
+    const { sale, isVoid } = message;
+    const voucher = isVoid ? voucherToVoid(order, { sale, answers: told.answers }) : order;
+    const [key, attempt] = [keyOf(order), {}];
+    const missing = JSON.stringify({ missing: this.common.getHashCode() });
+    this.attempts.set(key, attempt);
+    this.printing.add(key);
+    this.remember(order, afterSending(told, message, missing));
     await this.storage.flush();
-    try {
-      const answer = await this.print(voucherToVoid(order, { sale, answers }));
-      this.remember(order, { answers: [answer] });
-    } catch (failure) {
-      if (isUnanswered(failure)) throw failure;
-      // Refused the second time, it has arrived the first time.
-      this.remember(order, isVoidSent ? NOTHING_TOLD : { sale, answers: [] });
-      if (!isVoidSent) throw failure;
+    /** False if nobody waits for it any more: the user has seen nothing come out, or others have told of the order. */
+    const end = (next: (told: Told) => Told): boolean => {
+      if (this.attempts.get(key) !== attempt) return false;
+      this.attempts.delete(key);
+      this.remember(order, next(this.toldOf(order)!));
+      return true;
+    };
+    const work = this.print(voucher).then(
+      (answer) => {
+        const isAwaited = end((now) => afterAnswer(now, message, answer));
+        if (!isAwaited && !isVoid) this.tellStanding(order);
+        return { answer, isAwaited };
+      },
+      (failure: unknown) => {
+        if (isUnanswered(failure)) throw failure;
+        // It doesn't hold that sale, or won't give it back.
+        if (isVoid && end((now) => afterAnswer(now, message))) return { answer: this.tellStanding(order) };
+        end((now) => afterLook(now, false));
+        throw failure;
+      },
+    );
+    const result = await within(ANSWER_WITHIN_MS, work)
+      .catch((failure: unknown) => {
+        if (!isUnanswered(failure)) throw failure;
+      })
+      .finally(() => this.printing.delete(key));
+    if (result) {
+      if (!result.answer) return;
+      order.guestdata.FISCAL = result.answer;
+      return this.fiscal.keepAnswer(order, result.answer);
     }
+    // Other terminals must know that there may be a sale.
+    this.fiscal.keepAnswer(order, missing);
+    work.then(({ answer }) => this.hearLate(order, missing, answer)).catch(this.failures.log);
+    throw new RequestError(0, 'No answer');
+  }
+
+  /** Others may have told of the order by then. */
+  private async hearLate(order: OrderRecord, missing: string, answer: unknown): Promise<void> {
+    this.goOn();
+    const { guestdata } = await this.orderApiService.getOrderData(order.guestdata.foliounkid!);
+    if (answer && guestdata.FISCAL === missing) this.fiscal.keepAnswer(order, answer);
+  }
+
+  /** Whether the paper of what has left without an answer lies in the printer. One after the other, while work goes on. */
+  private ask(order: OrderRecord): false {
+    const key = keyOf(order);
+    if (this.question || this.printing.has(key)) return false;
+    const { sale, isVoidSent } = this.toldOf(order)!;
+    const amount = `${isVoidSent ? '-' : ''}${sale?.total.toFixed(this.roads.digits)}`;
+    const question = this.zqAlert.askInPassing(
+      `${text('order.lbl_fiscal_unanswered')} ${nameOf(order)}, ${amount}`,
+    );
+    this.question = { key, ...question };
+    void question.answer.then((hasComeOut) => {
+      this.question = undefined;
+      const told = this.toldOf(order)!;
+      // Not if the answer has come in the same moment.
+      if (hasComeOut !== undefined && isInDoubt(told)) {
+        if (!hasComeOut) this.attempts.delete(key);
+        this.remember(order, afterLook(told, hasComeOut));
+      }
+      this.goOn();
+    });
+    return false;
+  }
+
+  private tellStanding(order: OrderRecord): void {
+    this.failures.tell(text('front_common.lbl_warning'), `${text('order.lbl_sale_stands')} ${nameOf(order)}`);
   }
 
   /** Gives the answer to a sale or its void. */
@@ -172,11 +273,7 @@ export class TaxOffice {
     if (!fiscalPrinters().length) return undefined;
     const { type, data } = await this.fiscal.callingFun(order);
     // The device's code for the sale was never stored, and without it there is no void.
-    if (order.isVoidRequest && data === true)
-      this.failures.tell(
-        text('front_common.lbl_warning'),
-        `${text('order.lbl_sale_stands')} ${nameOf(order)}`,
-      );
+    if (order.isVoidRequest && data === true) this.tellStanding(order);
     return type === 'Fiscal' && typeof data === 'string' ? data : undefined;
   }
 
@@ -200,16 +297,18 @@ export class TaxOffice {
     return answer;
   }
 
-  private learnFrom(stored: OrderRecord[]): void {
-    for (const order of stored) {
-      const told = this.toldOf(order);
-      const sold = { ...order, guestdata: { ...order.guestdata, isvoid: 0 } };
-      if (!told || isUnknown(order, told)) this.remember(order, toldByOthers(sold, this.roads));
-    }
+  private learn(stored: OrderRecord): void {
+    const told = this.toldOf(stored);
+    const now = learnt(stored, told, this.roads);
+    if (now === told) return;
+    if (told && isStray(told)) this.tellStanding(stored);
+    this.attempts.delete(keyOf(stored));
+    this.remember(stored, now);
   }
 
   private forgetInvoice(order: OrderRecord): void {
-    if (this.toldOf(order)?.sale?.by === 'portal') this.remember(order, NOTHING_TOLD);
+    const told = this.toldOf(order);
+    if (told?.sale?.by === 'portal') this.remember(order, { ...told, sale: undefined });
   }
 
   /** A notice that stays until it is closed, or until all of them have been told. */
@@ -232,18 +331,33 @@ export class TaxOffice {
   private get roads(): TaxRoads {
     const { IsEinvoicePortal, FiscalQREnabled } = this.common.getCompanysetting();
     const [printer, portal] = [fiscalPrinters().length > 0, isOn(IsEinvoicePortal)];
-    return { printer, portal, keepsAnswers: printer ? isOn(FiscalQREnabled) : portal };
+    const digits = this.common.getCurDigitsAfterDecimal();
+    const own = this.common.getFromTerminalConfig('terminalunkid');
+    const hasOthers = !!this.storage
+      .read('APP_terminal')
+      ?.some((row) => !sameId(row.terminalunkid, own) && String(row.jsondata).includes('FISCALPRINTER'));
+    return { printer, portal, keepsAnswers: printer ? isOn(FiscalQREnabled) : portal, hasOthers, digits };
   }
 
   private toldOf(order: OrderRecord): Told | undefined {
-    return this.told.find(([key]) => key === keyOf(order))?.[1];
+    return this.entryOf(order)?.[1];
   }
 
-  private remember(order: OrderRecord, { answers, ...told }: Told): void {
-    const others = this.told.filter(([key]) => key !== keyOf(order));
-    const known = [...(this.toldOf(order)?.answers ?? []), ...answers].filter((answer) => !isEmpty(answer));
-    const entry: [string, Told] = [keyOf(order), { ...told, answers: known.slice(-ANSWERS) }];
-    this.storage.add('toldSales', [...others, entry].slice(-REMEMBERED));
+  private remember(order: OrderRecord, told: Told): void {
+    const earlier = this.entryOf(order);
+    const others = this.told.filter(([key]) => key !== earlier?.[0]);
+    const answers = told.answers.filter((answer) => !isEmpty(answer)).slice(-ANSWERS);
+    const entry: [string, Told] = [keyOf(order), { ...told, answers }];
+    const count = this.roads.keepsAnswers ? REMEMBERED_ELSEWHERE : REMEMBERED;
+    this.storage.add('toldSales', [...others, entry].slice(-count));
+    if (this.question?.key === keyOf(order) && !isInDoubt(told)) this.question.takeBack();
+  }
+
+  private entryOf(order: OrderRecord): [string, Told] | undefined {
+    const entries = new Map(this.told.map((entry) => [entry[0], entry]));
+    return namesOf(order)
+      .map((name) => entries.get(name))
+      .find(Boolean);
   }
 
   private get told(): [string, Told][] {

@@ -7,9 +7,9 @@ import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService, type VoidReply } from '../api/order-api.service.ts';
-import type { OrderRecord } from '../engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
 import { AfterVoid } from './after-void.ts';
-import { SentNotes } from './sent-notes.ts';
+import { MONEY_LASTS_MS, SentNotes } from './sent-notes.ts';
 
 interface SentVoid {
   /** As they stood before the void. */
@@ -25,7 +25,13 @@ export class UnheardVoids {
   private readonly afterVoid = inject(AfterVoid);
   private readonly failures = new Failures('ORDEROPERATION');
   /** By the orders' ids at the back office. */
-  private readonly notes = new SentNotes<SentVoid>('pendingVoids', (sent, id) => this.isFollowedUp(sent, id));
+  private readonly notes = new SentNotes<SentVoid>(
+    'pendingVoids',
+    (sent, id) => this.isFollowedUp(sent, id),
+    {
+      lastsMs: MONEY_LASTS_MS,
+    },
+  );
 
   /** Rejects when the orders haven't been voided, or when nobody can say yet. */
   async send(orders: OrderRecord[], by: SentVoid['by'], request: () => Promise<VoidReply>): Promise<void> {
@@ -63,7 +69,10 @@ export class UnheardVoids {
   /** Rejects while the back office can't be asked. */
   private async isFollowedUp(sent: SentVoid, id: string): Promise<boolean> {
     const stored = await this.orderApiService.getmultiOrderData(id);
-    const isVoided = stored.length > 0 && stored.every(({ guestdata }) => guestdata.isvoid);
+    // A split or a merge voids what it has used up, too, and its dishes are still made.
+    const isThisVoid = ({ isvoid, reasonunkid }: OrderHeader) =>
+      !!isvoid && sameId(reasonunkid, sent.by.reasonunkid);
+    const isVoided = stored.length > 0 && stored.every(({ guestdata }) => isThisVoid(guestdata));
     if (isVoided) await this.followUp(sent, this.replyTo(sent));
     return isVoided;
   }

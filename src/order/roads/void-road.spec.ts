@@ -7,6 +7,7 @@ import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixt
 import type { GatewayRequestBody } from '../../services/settlement/payment-gateway.service.ts';
 import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 import { FiscalPrinters } from '../ports.ts';
+import { UnheardVoids } from './unheard-voids.ts';
 import { chooseReason, selected, voidOrders } from './voiding.fixture.ts';
 
 const REFUND = 'order/voidonlinepgorder';
@@ -117,6 +118,18 @@ describe('voiding orders', () => {
       .toEqual(['ONORDERPLACEMENT', 'ONORDERPLACEMENT', 'ONVOIDORDER', 'ONVOIDORDER']);
   });
 
+  it('stops no dish in the kitchen for a void that never arrived, though a merge uses the order up', async () => {
+    const till = await Till.open();
+    const [order, target] = [await till.save(await till.take()), await till.save(await till.take())];
+    await demo('faults', { path: 'order/void', kind: 'lose-request' });
+    expect(await voidOrders(till, [order])).toEqual({ rejected: false });
+    order.guestdata.updated = -1;
+    const orders = [order, till.addLine(target)].map((one) => [one.guestdata.guestunkid, one] as const);
+    await till.orderOp.saveSpliteMergeTransfer(Object.fromEntries(orders), 'MERGE');
+    await TestBed.inject(UnheardVoids).settle();
+    expect(till.printed).toEqual([]);
+  });
+
   it('lets no void leave before it is noted on the disk, or a crash would keep it from the kitchen', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
@@ -190,6 +203,7 @@ describe('card refunds', () => {
   it('leaves out an order with one failed refund, and never refunds a payment twice', async () => {
     const fiscalVoids: unknown[] = [];
     const fiscalPrinter: FiscalPrinters = {
+      keepAnswer: () => undefined,
       callingFun: ({ isVoidRequest, guestdata }) => {
         if (isVoidRequest) fiscalVoids.push(guestdata.foliounkid);
         return Promise.resolve({ type: 'Fiscal', data: null });

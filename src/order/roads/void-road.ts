@@ -77,9 +77,14 @@ export class VoidRoad {
       const orders = await this.refund(stored);
       await this.outsideBooks.beforeVoiding(orders);
       const voided = folioList(orders.map((order) => order.guestdata));
-      await this.unheardVoids.send(orders, { reasonunkid, voidBy }, () =>
-        this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind),
-      );
+      await this.unheardVoids
+        .send(orders, { reasonunkid, voidBy }, () =>
+          this.orderApiService.voidOrder(voided, voidBy, reasonunkid, kind),
+        )
+        .catch((failure: unknown) => {
+          this.outsideBooks.notVoided(orders);
+          throw failure;
+        });
     });
     return true;
   }

@@ -289,35 +289,47 @@ describe('saving', () => {
     expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: [{ void: 0 }] }]);
   });
 
-  it('asks before it closes an order that its payments more than cover, with a receipt number', async () => {
+  it('books the cash that it gives back, and keeps what nobody may give back', async () => {
     const counter = await Counter.signIn();
-    const order = counter.till.pay(await counter.till.take(), 'CASH', { amount: 30 });
-    order.guestdata.generateReceiptNo = 0;
-    await counter.open(await counter.till.save(counter.till.addLine(order)));
+    const { till } = counter;
+    const order = till.pay(await till.take(), 'CASH', { amount: 30 });
+    await counter.open(await till.save(till.addLine(order)));
     await button('Remove').last().click();
     await answer('Void', 'Void');
     await page.getByRole('option').first().click();
+    const { baldue, finalTotal } = till.orderOp.calculateOrderAmount(structuredClone(counter.order));
+    const back = (-baldue).toFixed(2);
     for (const deed of ['Print', 'Save']) {
       await counter.press(deed);
+      await answer(`${back} back in cash: why?`, 'Close');
       await answer('More has been paid', 'No');
     }
-    expect((await foliosOf(order))[0].guestdata.receiptno).toBeFalsy();
+    const reopen = async () =>
+      counter.open(await till.orderOp.getOrderOnlineData((await foliosOf(order))[0].foliounkid));
     counter.setPrivileges('72 75 95');
-    const { baldue } = counter.till.orderOp.calculateOrderAmount(structuredClone(counter.order));
     await counter.press('Save');
+    await answer(`Give this back in cash ${back}`, 'Close');
     await Promise.all([counter.saveEnded(), answer('Only a manager can void the payment', 'Yes')]);
-    expect((await foliosOf(order))[0].guestdata.receiptno).toBeTruthy();
-    await answer(`Give this back in cash${(-baldue).toFixed(2)}`, 'OK');
+    expect(await foliosOf(order)).toMatchObject([
+      { guestdata: { receiptno: /./ }, paymentdata: [{ void: 0 }] },
+    ]);
 
-    await counter.open(await counter.till.orderOp.getOrderOnlineData((await foliosOf(order))[0].foliounkid));
-    await counter.press('Save');
-    await Promise.all([counter.saveEnded(), answer('More has been paid', 'Yes')]);
-    expect(page.getByText('Give this back in cash').elements()).toEqual([]);
-
-    await counter.open(await counter.till.orderOp.getOrderOnlineData((await foliosOf(order))[0].foliounkid));
-    await counter.add();
-    await counter.press('Save');
-    await answer('Put the new dishes on another order', 'OK');
+    counter.setPrivileges('72 75 95 173');
+    await reopen();
+    await refuseOnce(SAVE, 'Not now');
+    for (const end of ['Not now', 'Give this back in cash']) {
+      await counter.press('Save');
+      await page.getByRole('option').first().click();
+      await answer(end, 'OK');
+    }
+    expect(await foliosOf(order)).toMatchObject([
+      {
+        paymentdata: [
+          { amount: 30, void: 1 },
+          { amount: finalTotal, void: 0 },
+        ],
+      },
+    ]);
   });
 
   it('sends who has taken everything off a saved order to the list, where it is voided as a whole', async () => {

@@ -7,6 +7,7 @@ import { text, TextPipe } from '../../core/texts/text.ts';
 import { fieldOf } from '../../services/order-list/device-list.rules.ts';
 import type { OrderListRow } from '../../services/order-list/order-list.types.ts';
 import { ClickDebounceDirective } from '../../ui/directives/click-debounce.directive.ts';
+import { SteadyDirective } from '../../ui/directives/steady.directive.ts';
 import { FormCheckComponent } from '../../ui/fields/form-check.component.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { RowWindowDirective } from '../../ui/lists/row-window.directive.ts';
@@ -25,6 +26,7 @@ import { isVoided, keyOf, mayRecall, type OrderRights, type Sort, tableOf } from
     FormCheckComponent,
     IconDirective,
     RowWindowDirective,
+    SteadyDirective,
     TextPipe,
     TitleCasePipe,
     ToolButtonComponent,

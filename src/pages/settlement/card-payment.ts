@@ -63,15 +63,20 @@ export class CardPayment {
   }
 
   /** The guest may have paid although no verdict has come. */
-  private async findOut({ guestdata }: OrderRecord, pending: PaymentLine): Promise<void> {
-    const order = await this.loader.during(() => this.journal.recorded(guestdata, pending.hash_code));
+  private async findOut(saved: OrderRecord, pending: PaymentLine): Promise<void> {
+    const order = await this.loader.during(() => this.journal.recorded(saved, pending.hash_code));
     if (!order) {
       const message = order === false ? 'payment.lbl_card_unconfirmed' : 'payment.lbl_outcome_unknown';
       return this.failures.tell('Alert', text(message));
     }
     const paid = order.paymentdata.find((line) => line.hash_code === pending.hash_code) ?? pending;
     const { amount, settleOrderWithPrint } = pending;
-    const verdict = { status: 'SUCCESS', folioUnkId: guestdata.foliounkid, amount, settleOrderWithPrint };
+    const verdict = {
+      status: 'SUCCESS',
+      folioUnkId: saved.guestdata.foliounkid,
+      amount,
+      settleOrderWithPrint,
+    };
     this.gatewayResults.show({ ...gatewayResponseOf(paid), ...verdict });
   }
 }

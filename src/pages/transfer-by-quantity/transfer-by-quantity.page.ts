@@ -2,7 +2,10 @@ import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angula
 import { Common } from '../../core/common.ts';
 import { escapeHtml } from '../../core/html.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { Privilege } from '../../core/privileges.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
+import { wordsOfDishes } from '../../order/approval-words.ts';
+import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
 import { OrderDivision, type Side } from '../../order/engine/regroup/order-division.ts';
 import { Regrouper } from '../../order/engine/regroup/regrouper.ts';
@@ -14,6 +17,7 @@ import { RegroupSave } from '../../services/regroup/regroup-save.ts';
 import { TransferTarget } from '../../services/regroup/transfer-target.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { DivisionEditorComponent } from '../shared/division/division-editor.component.ts';
 import { orderLabel, pageTitle } from '../shared/division/division.rules.ts';
@@ -50,6 +54,7 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
   private readonly loader = inject(LoaderService);
   private readonly regroupSave = inject(RegroupSave);
   private readonly transferTarget = inject(TransferTarget);
+  private readonly managerGate = inject(ManagerGate);
   private readonly common = new Common();
 
   ngOnInit(): void {
@@ -64,7 +69,8 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
     const isReachable = await this.loader.during(() => this.internetService.isReachable());
     if (!isReachable) return this.zqAlert.showNoInternetMessage();
     const pair = await unlessDismissed(this.prepareTransferOrders());
-    if (pair && (await this.checkBalance(pair[0]))) await this.finish(() => pair);
+    if (pair && (await this.checkBalance(pair[0])) && (await this.mayMove(pair[0])))
+      await this.finish(() => pair);
   }
 
   protected async exitScreen(): Promise<void> {
@@ -109,6 +115,14 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
     return this.ask(
       `${text('order.lbl_balance_amount_negative_msg1')} #${number} ${text('order.lbl_balance_amount_negative_msg2')}`,
     );
+  }
+
+  /** Where something has been paid, dishes leave their bill as by a void: their money stays, and pays for others. */
+  private async mayMove({ paymentdata }: OrderRecord): Promise<boolean> {
+    if (!paymentdata.some(isLive)) return true;
+    const mayVoid = this.common.hasPrivilege(Privilege.voidItem);
+    const moved = wordsOfDishes(this.division.on('right').parts.orderdata);
+    return !!(await this.managerGate.authorize(mayVoid, 'VoidItem', moved));
   }
 
   private ask(message: string): Promise<boolean> {

@@ -11,6 +11,7 @@ import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import type { OrderRef } from '../../order/roads/recall-road.ts';
 import type { SelectedOrder } from '../../order/roads/void.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { PoleDisplayService } from '../peripherals/pole-display.service.ts';
@@ -38,6 +39,7 @@ export class OrderActions {
     async () => (await import('../../print/print.service.ts')).PrintService,
   );
   private readonly outsideBooks = inject(OutsideBooks);
+  private readonly loader = inject(LoaderService);
   private readonly settlementDialog = inject(SettlementDialog);
   private readonly poleDisplayService = inject(PoleDisplayService);
   private readonly zqAlert = inject(AlertService);
@@ -120,7 +122,7 @@ export class OrderActions {
 
   /** The guest check while something is due, else the receipt. Waits for a manager's approval, not for paper. */
   async print(keys: OrderKeys): Promise<boolean> {
-    await this.outsideBooks.settleOrder(keys.guestunkid);
+    await this.loader.during(() => this.outsideBooks.settleOrder(keys));
     const order = await this.read(keys);
     if (order) await (await this.printService()).printingWrapper('printOrder', order);
     return !!order;

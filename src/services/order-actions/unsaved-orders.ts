@@ -17,6 +17,8 @@ export interface UnsavedOrderEntry {
   attempted?: OrderItemLine[];
   /** How its payment was being saved. If that was cut off, the receipt is still to come. */
   settling?: Settling;
+  /** Its payments before cash was given back by the save that is under way. */
+  beforeCorrection?: PaymentLine[];
   /** The last attempt to save it was answered with a no. */
   refused?: boolean;
   /** In the record store: company, outlet and user of the screen that had it open. */

@@ -1,29 +1,22 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
+import { isUnanswered } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
-import { RequestError } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
 import { type FiscalPrinter, fiscalPrinters } from '../../core/sync/fiscal-vouchers.ts';
+import { nothingDue } from '../../order/engine/is-settled.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { FiscalPrinters, FiscalResult } from '../../order/ports.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import type { Notice } from '../../ui/alert/notices.ts';
 import { Failures } from '../../ui/failures.ts';
-import {
-  type FiscalCommand,
-  FiscalCommandId,
-  fiscalTotals,
-  fiscalVoucher,
-  nonFiscalVoucher,
-} from './fiscal.rules.ts';
+import { type FiscalCommand, FiscalCommandId, fiscalVoucher, nonFiscalVoucher } from './fiscal.rules.ts';
 
 /** The one port on which the devices speak without TLS. */
 const PLAIN_PORT = 3041;
 const PRINTED_NOTICE_MS = 1500;
-/** A save waits for its voucher, and a device that is switched off would hold it up for minutes. */
-const ANSWER_WITHIN_MS = 15_000;
 
 /** Sends vouchers and cash movements to the terminal's fiscal printers. */
 @Injectable({ providedIn: 'root' })
@@ -39,7 +32,7 @@ export class FiscalPrinterService implements FiscalPrinters {
   }
 
   async callingFun(order: OrderRecord): Promise<FiscalResult> {
-    if (order.isVoidRequest || fiscalTotals(order).baldue === 0) {
+    if (order.isVoidRequest || nothingDue(order, this.common.getCurDigitsAfterDecimal())) {
       return { type: 'Fiscal', data: await this.sendVoucher(order) };
     }
     const data = this.isQRFiscal ? await this.callingFiscal(nonFiscalVoucher(order), true) : null;
@@ -67,7 +60,9 @@ export class FiscalPrinterService implements FiscalPrinters {
       return answer;
     } catch (failure) {
       if (!isOrder) this.tellOutcome(false);
-      throw failure instanceof AggregateError ? failure.errors[0] : failure;
+      if (!(failure instanceof AggregateError)) throw failure;
+      // One of them may have printed it.
+      throw failure.errors.find(isUnanswered) ?? failure.errors[0];
     }
   }
 
@@ -100,12 +95,11 @@ export class FiscalPrinterService implements FiscalPrinters {
       namesCurrencies: this.isQRFiscal,
     });
     if (!command) return true;
-    const reply = await this.callingFiscal(command, true);
-    if (this.isQRFiscal) this.storeReply(order.guestdata.foliounkid, reply);
-    return reply;
+    return this.callingFiscal(command, true);
   }
 
-  private storeReply(foliounkid: string | undefined, reply: string): void {
+  keepAnswer({ guestdata: { foliounkid } }: OrderRecord, reply: string): void {
+    if (!this.isQRFiscal) return;
     const AckNo = parseJson<{ AcknowledgmentNo?: Numeric }>(reply)?.AcknowledgmentNo;
     const requests = [
       tunnel('fiscal/saveFiscalResponse', { foliounkid, fiscal_info: JSON.stringify(reply) }),
@@ -120,11 +114,10 @@ export class FiscalPrinterService implements FiscalPrinters {
 
   private send({ fiscalip, fiscalport, url = '' }: FiscalPrinter, params: string): Promise<string> {
     const scheme = Number(fiscalport) === PLAIN_PORT ? 'http' : 'https';
-    return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => reject(new RequestError(0, 'No answer')), ANSWER_WITHIN_MS);
-      this.API.makeXHRRequest({ method: 'POST', url: `${scheme}://${fiscalip}:${fiscalport}/${url}`, params })
-        .finally(() => clearTimeout(timer))
-        .then(resolve, reject);
+    return this.API.makeXHRRequest({
+      method: 'POST',
+      url: `${scheme}://${fiscalip}:${fiscalport}/${url}`,
+      params,
     });
   }
 }

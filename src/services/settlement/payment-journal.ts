@@ -1,28 +1,26 @@
 import { inject, Injectable } from '@angular/core';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
-import {
-  blankOrder,
-  type OrderHeader,
-  type OrderRecord,
-  type PaymentLine,
-  VoidKind,
-} from '../../order/engine/order-record.ts';
-import { pick } from '../../order/engine/pick.ts';
+import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
+import { identityOf, type OrderIdentity } from '../../order/engine/stored-ids.ts';
+import { CashBack } from '../../order/roads/cash-back.ts';
+import { FollowUps } from '../../order/roads/follow-ups.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { paymentName } from '../order-actions/unsaved-orders.ts';
 import { AfterVerdict } from './after-verdict.ts';
 
-/** By which the back office's copy is found, also that of a new order. */
-const KEYS = ['foliounkid', 'guestunkid', 'display_order_no', 'time'] as const;
+type Header = OrderIdentity['guestdata'];
 
-interface OrderPayments extends Pick<OrderHeader, (typeof KEYS)[number]> {
+interface OrderPayments extends Header {
+  /** An earlier build noted none. */
+  orderdata?: OrderIdentity['orderdata'];
   /** "Cash 40.00". */
   payments: string[];
   /** The change code of the payment that has been sent; without one, nothing has left the dialog. */
@@ -67,7 +65,10 @@ export class PaymentJournal {
   private readonly databaseService = inject(DatabaseService);
   private readonly eventListener = inject(EventBus);
   private readonly storedCopies = inject(StoredCopies);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly outsideBooks = inject(OutsideBooks);
+  private readonly cashBack = inject(CashBack);
+  private readonly followUps = inject(FollowUps);
   private readonly afterVerdict = inject(AfterVerdict);
   private readonly failures = new Failures('SETTLEMENT');
 
@@ -76,12 +77,13 @@ export class PaymentJournal {
   }
 
   /** `sent` is on its way to the gateway or the hotel. */
-  note({ guestdata }: OrderRecord, lines: PaymentLine[], sent?: PaymentLine): void {
+  note(noted: OrderRecord, lines: PaymentLine[], sent?: PaymentLine): void {
     if (!lines.length) return this.clear();
     const payments = lines.map(paymentName);
     const atGateway = sent?.void === VoidKind.failOnlinePayment;
     const { hash_code, settleOrderWithPrint } = sent ?? {};
-    const order = { ...pick(guestdata, KEYS), payments };
+    const { guestdata, orderdata } = identityOf(noted);
+    const order = { ...guestdata, orderdata, payments };
     this.add({ tab: THIS_TAB, ...order, sent: hash_code, atGateway, settleOrderWithPrint });
   }
 
@@ -95,22 +97,28 @@ export class PaymentJournal {
   }
 
   /** The back office's order if it counts that payment, false if it doesn't, undefined when it can't be asked. */
-  async recorded(
-    keys: Pick<OrderHeader, (typeof KEYS)[number]>,
-    hashCode: number,
-  ): Promise<OrderRecord | false | undefined> {
-    const copies = await this.storedCopies.of([blankOrder(keys as OrderHeader)]).catch(this.failures.log);
+  async recorded(order: OrderIdentity, hashCode: number): Promise<OrderRecord | false | undefined> {
+    const copies = await this.internetService
+      .whileReachable((signal) => this.storedCopies.of([order], signal))
+      .catch(this.failures.log);
     const isPaidBy = ({ paymentdata }: OrderRecord) =>
       paymentdata.some((line) => isLive(line) && line.hash_code === hashCode);
-    return copies && (copies.find((order) => order && isPaidBy(order)) ?? false);
+    const { foliounkid, display_order_no } = order.guestdata;
+    const isFindable = !!foliounkid || !!display_order_no || order.orderdata.length > 0;
+    return copies && (copies.find((copy) => copy && isPaidBy(copy)) ?? (isFindable ? false : undefined));
   }
 
   /** The order as a room has paid it although no answer came. */
   async postedUnheard(sent: OrderRecord, payment: PaymentLine): Promise<OrderRecord | undefined> {
-    const posted = await this.recorded(sent.guestdata, payment.hash_code);
+    const posted = await this.recorded(sent, payment.hash_code);
     if (!posted) return undefined;
     await this.databaseService.keepSavedOrder(sent).catch(this.failures.log);
     await this.outsideBooks.afterPosting(sent, posted);
+    this.failures.onlyLog(
+      () => this.cashBack.afterSave(sent),
+      () => this.followUps.announceTables([posted]),
+      () => this.followUps.tellGuestOfPayment(posted),
+    );
     return asPosted(sent, posted);
   }
 
@@ -127,7 +135,8 @@ export class PaymentJournal {
       this.failures.tell(entry.title, entry.message);
       return this.forget(entry.tab);
     }
-    const recorded = entry.sent !== undefined && (await this.recorded(entry, entry.sent));
+    const noted = { guestdata: entry, orderdata: entry.orderdata ?? [] };
+    const recorded = entry.sent !== undefined && (await this.recorded(noted, entry.sent));
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
     if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';

@@ -69,6 +69,7 @@ export class SessionService {
     });
     events.subscribe('app:callFromSyncService', () => this.readStock());
     events.subscribe('app:dishesUnheard', async (order) => (await this.cutOffSaves()).printUnheard(order));
+    events.subscribe('app:orderRenumbered', async (found) => (await this.cutOffSaves()).tellNumber(found));
     this.autoSyncService.startSyncService();
   }
 

@@ -22,6 +22,13 @@ const FRONT = 'zindex-back-front';
 const NOTICE_MS = 2000;
 const FOCUS_NOTICE_MS = 1000;
 
+/** One that waits while the work goes on. */
+export interface Question {
+  /** Undefined when it was taken back. */
+  answer: Promise<boolean | undefined>;
+  takeBack(): void;
+}
+
 type Focusable = { focus(): void } | { setFocus(): unknown };
 
 /**
@@ -188,6 +195,22 @@ export class AlertService implements UserMessages {
       if (input && 'setFocus' in input) input.setFocus();
       else input?.focus();
     });
+  }
+
+  /** "Yes" or "No", in the dock: it covers nothing, and stays until it is answered. */
+  askInPassing(message: string): Question {
+    let isYes: boolean | undefined;
+    const button = (caption: string, means: boolean) => ({
+      text: caption,
+      handler: () => void (isYes = means),
+    });
+    const buttons = [
+      button(text('front_common.lbl_yes', 'Yes'), true),
+      button(text('front_common.lbl_no', 'No'), false),
+    ];
+    const notice = this.notices.createStaying({ message, buttons }, false);
+    void notice.present();
+    return { answer: notice.onDidDismiss().then(() => isYes), takeBack: () => void notice.dismiss() };
   }
 
   /** A notice that stays until it is closed. The caller presents it. */

@@ -2,7 +2,7 @@
 import { isVoidedHere } from '../payment-facts.ts';
 import { isLive } from '../line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../order-record.ts';
-import { idOf, trailOf } from '../settlement/account-trail.ts';
+import { idOf, isUntraced, trailOf } from '../settlement/account-trail.ts';
 import { effectsOf, isOwnPosting } from '../settlement/tenders.ts';
 
 /** A request that takes back a charge, or the money that was posted for it. */
@@ -26,7 +26,7 @@ export const hotelKey = (chargeid: string): HotelVoid['mark'] => ({ hash_code: `
 /** What it takes to undo at the hotel what a payment has brought there; nothing where that was never charged. */
 export function voidsOf(payment: PaymentLine): HotelVoid[] {
   const { room, account } = effectsOf(payment);
-  if (room) return [{ kind: 'chargevoid', chargeid: '', mark: payment }];
+  if (room || isUntraced(payment)) return [{ kind: 'chargevoid', chargeid: '', mark: payment }];
   const { charge, payment: paid } = trailOf(payment);
   return [
     { kind: 'accountpaymentvoid' as const, chargeid: account ? '' : idOf(paid) },
@@ -47,23 +47,40 @@ export const isHeldByHotel = (payment: PaymentLine, memory: HotelMemory): boolea
       !memory.isDone(kind, mark) && (isLive(payment) || isVoidedHere(payment) || memory.isOwed(kind, mark)),
   );
 
+/** Whoever has voided an order has had its charges taken back, but for those that this terminal still owes. */
+export const stillOwed = (stored: OrderRecord, memory: HotelMemory): OrderRecord =>
+  stored.guestdata.isvoid
+    ? { ...stored, paymentdata: stored.paymentdata.filter((line) => isOwedBack(line, memory)) }
+    : stored;
+
+const isOwedBack = (payment: PaymentLine, memory: HotelMemory) =>
+  voidsOf(payment).some(({ kind, mark }) => memory.isOwed(kind, mark));
+
 /** The payments whose charge no longer stands for anything. */
 export const chargesToTakeBack = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
   order.paymentdata.filter((line) => !isDueAtHotel(order, line) && isHeldByHotel(line, memory));
 
-/** The hotel's own system has no request for that, so somebody there has to do it. */
-export const isTakenBackByHand = isOwnPosting;
+/** The hotel's own system has no request for that, nor has any without an id, so somebody there has to do it. */
+export const isTakenBackByHand = (payment: PaymentLine): boolean =>
+  isOwnPosting(payment) || isUntraced(payment);
 
 /** The payments that a hotel with accounts has yet to charge, or to be told the money of. A room is charged by its posting. */
 export const chargesToMake = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
   order.paymentdata.filter((line) => {
     const { room, account } = effectsOf(line);
-    if (room || !isDueAtHotel(order, line)) return false;
+    if (room || isUntraced(line) || !isDueAtHotel(order, line)) return false;
     const { charge, payment } = trailOf(line);
-    if (!charge) return true;
+    // It was taken back for a void that has failed since.
+    if (!charge || memory.isDone('accountchargevoid', hotelKey(idOf(charge)))) return true;
     const isOwed = order.ispmsactive || memory.isOwed('accountpayment', hotelKey(idOf(charge)));
     return !payment && !account && isOwed;
   });
+
+/** A room's charge was taken back for a void that has failed since. Only a new posting charges it again. */
+export const isRoomLeftOut = (stored: OrderRecord, memory: HotelMemory): boolean =>
+  stored.paymentdata.some(
+    (line) => effectsOf(line).room && isDueAtHotel(stored, line) && memory.isDone('chargevoid', line),
+  );
 
 /** Saving the order may have something to tell a hotel. */
 export const concernsHotel = (order: OrderRecord): boolean =>

@@ -1,24 +1,36 @@
 import { findOrderTotal } from '../find-order-total.ts';
+import { nothingDue } from '../is-settled.ts';
 import { isLive } from '../line-facts.ts';
 import { type ExtraChargeLine, type OrderRecord, type PaymentLine, VoidKind } from '../order-record.ts';
 import { isUnstored } from '../payment-facts.ts';
-import { awaitsCharge, noteTrail } from '../settlement/account-trail.ts';
+import { awaitsCharge, noteTrail, trailOf } from '../settlement/account-trail.ts';
 import { effectsOf } from '../settlement/tenders.ts';
 import { orderOf } from '../testing/master.fixture.ts';
 import { Random, UNTIMED } from '../testing/random-order.fixture.ts';
-import { chargesToMake, chargesToTakeBack, type HotelMemory, voidsOf } from './hotel.ts';
+import { chargesToMake, chargesToTakeBack, type HotelMemory, stillOwed, voidsOf } from './hotel.ts';
 import {
-  isPaid,
+  afterAnswer,
+  afterLook,
+  afterSending,
+  isInDoubt,
+  isStray,
   isUnknown,
+  learnt,
   messagesTo,
   NOTHING_TOLD,
   type TaxRoads,
   type Told,
-  toldByOthers,
   voucherToVoid,
+  withDue,
 } from './tax-office.ts';
 
-const PRINTER: TaxRoads = { printer: true, portal: false, keepsAnswers: true };
+const DIGITS = 2;
+const CODED: TaxRoads = { printer: true, portal: false, keepsAnswers: true, hasOthers: true, digits: DIGITS };
+const PLAIN: TaxRoads = { ...CODED, keepsAnswers: false };
+
+/** What becomes of a voucher. Where no answer comes, the terminal can't tell how far it got. */
+type Fate = 'answered' | 'answered late' | 'answer lost' | 'lost' | 'refused';
+const FATES: Fate[] = ['answered', 'answered', 'answered late', 'answer lost', 'lost', 'refused'];
 
 /** Each is corrected many times, and takes as long as fifty that are only reckoned. */
 const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 10_000) / 50;
@@ -26,6 +38,11 @@ const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 10_000) / 50;
 /** What a terminal remembers. */
 class Terminal implements HotelMemory {
   told: Told | undefined;
+  /** Of the voucher without an answer: what lies in the printer, and what comes late. */
+  hasComeOut = false;
+  late?: () => Told;
+  /** Somebody has yet to hear of something. */
+  isNoted = false;
   private readonly entries = new Map<string, 'done' | 'owed'>();
 
   isDone = (kind: string, { hash_code }: { hash_code: unknown }) =>
@@ -39,51 +56,81 @@ class Terminal implements HotelMemory {
 
 /** One order, and everybody who keeps a book about it. None of them forgives a request that doesn't fit his. */
 class World {
+  private readonly roads: TaxRoads;
   stored: OrderRecord = orderOf();
   /** The amounts of the sales that stand, by control code. */
   readonly sales = new Map<string, number>();
   /** The payments' amounts that the hotel is to collect, by charge. */
   readonly charges = new Map<string, number>();
+  isLeftToUser = false;
   private codes = 100;
 
-  /** Through `terminal`; whoever `hears` not refuses, or is out of reach. */
-  save(order: OrderRecord, terminal: Terminal, hears = (): boolean => true): void {
-    if (isUnknown(order, terminal.told)) terminal.told = toldByOthers(this.stored, PRINTER);
-    terminal.told ??= NOTHING_TOLD;
-    this.tellHotel(order, terminal, hears);
-    this.store(order);
-    this.tellTaxOffice(terminal, hears);
+  constructor(roads: TaxRoads) {
+    this.roads = roads;
   }
 
-  /** What a terminal does by and by for what it had to leave. */
-  catchUp(terminal: Terminal): void {
-    const order = structuredClone(this.stored);
-    this.tellHotel(order, terminal, () => true);
+  /** Through `terminal`. A hotel that doesn't hear refuses, or is out of reach. */
+  save(order: OrderRecord, terminal: Terminal, hears = (): boolean => true, fate = (): Fate => 'answered') {
+    if (isUnknown(order, terminal.told, this.roads)) this.learn(terminal);
+    terminal.told = withDue(terminal.told ?? NOTHING_TOLD, order, this.roads);
+    const isHeard = this.tellHotel(order, terminal, hears);
     this.store(order);
-    this.tellTaxOffice(terminal, () => true);
+    terminal.isNoted = !(this.tellTaxOffice(terminal, fate) && isHeard);
+  }
+
+  /** The hotel has taken its charges back, and then the void doesn't arrive. */
+  failToVoid(terminal: Terminal): void {
+    // Nobody but the user can post to a room again.
+    if (this.stored.paymentdata.some((line) => effectsOf(line).room)) return;
+    terminal.isNoted = true;
+    const order = structuredClone(this.stored);
+    order.guestdata.isvoid = 1;
+    this.tellHotel(order, terminal, () => true);
+  }
+
+  /** What a terminal does by and by for what it had to leave, as soon as somebody has looked at the printer. */
+  catchUp(terminal: Terminal): void {
+    if (!terminal.isNoted) return;
+    if (terminal.late) terminal.told = terminal.late();
+    else if (isInDoubt(terminal.told!)) terminal.told = afterLook(terminal.told!, terminal.hasComeOut);
+    terminal.late = undefined;
+    const order = structuredClone(this.stored);
+    this.tellHotel(stillOwed(order, terminal), terminal, () => true);
+    this.store(order);
+    this.learn(terminal);
+    terminal.isNoted = !this.tellTaxOffice(terminal, () => 'answered');
   }
 
   code = () => ++this.codes;
 
-  private tellHotel(order: OrderRecord, terminal: Terminal, hears: () => boolean): void {
+  private tellHotel(order: OrderRecord, terminal: Terminal, hears: () => boolean): boolean {
+    let isHeard = true;
     for (const payment of chargesToTakeBack(order, terminal))
       for (const { kind, mark } of voidsOf(payment)) {
         if (terminal.isDone(kind, mark)) continue;
-        if (!hears()) terminal.note(kind, mark, 'owed');
-        else {
+        if (!hears()) {
+          terminal.note(kind, mark, 'owed');
+          isHeard = false;
+        } else {
           expect(this.charges.delete(String(payment.hash_code))).toBe(true);
           terminal.note(kind, mark, 'done');
         }
       }
     for (const payment of chargesToMake(order, terminal)) {
-      if (!awaitsCharge(payment) || !hears()) continue;
+      if (!hears()) {
+        isHeard = false;
+        continue;
+      }
+      if (!awaitsCharge(payment)) noteTrail(payment, { parameters: trailOf(payment).parameters });
+      expect(this.charges.has(String(payment.hash_code))).toBe(false);
       this.charges.set(String(payment.hash_code), payment.amount);
-      noteTrail(payment, { charge: `charge,${payment.hash_code}`, parameters: '{}' });
+      noteTrail(payment, { charge: `charge,${this.code()}`, parameters: '{}' });
     }
     // A room is charged by the request that stores the order.
     for (const payment of order.paymentdata)
       if (effectsOf(payment).room && isUnstored(payment))
         this.charges.set(String(payment.hash_code), payment.amount);
+    return isHeard;
   }
 
   /** As a back office does that keeps what it is sent, and gives ids. */
@@ -91,26 +138,74 @@ class World {
     const { FISCAL } = this.stored.guestdata;
     this.stored = structuredClone(order);
     Object.assign(this.stored.guestdata, { FISCAL, foliounkid: '1' });
-    if (isPaid(order) && order.paymentdata.some(isLive)) this.stored.guestdata.receiptno = '7';
+    if (nothingDue(order, DIGITS) && order.paymentdata.some(isLive)) this.stored.guestdata.receiptno = '7';
     for (const payment of this.stored.paymentdata) {
       Object.assign(payment, { foliodetailunkid: String(payment.hash_code), add: 1 });
       delete payment.currentvoidpayment;
     }
   }
 
-  private tellTaxOffice(terminal: Terminal, hears: () => boolean): void {
-    for (const { sale, isVoid } of messagesTo(PRINTER, this.stored, terminal.told!)) {
-      if (!hears()) return;
-      const code = `CC-${this.code()}`;
-      if (isVoid) {
-        const voucher = voucherToVoid(this.stored, { sale, answers: terminal.told!.answers });
-        const sold = String(voucher.guestdata.FISCAL);
-        expect(findOrderTotal(voucher).finalTotal).toBe(this.sales.get(sold));
-        this.sales.delete(sold);
-      } else this.sales.set(code, findOrderTotal(structuredClone(this.stored)).finalTotal);
-      terminal.told = { sale: isVoid ? undefined : sale, answers: [...terminal.told!.answers, code] };
-      this.stored.guestdata.FISCAL = code;
+  private tellTaxOffice(terminal: Terminal, fate: () => Fate): boolean {
+    terminal.told = withDue(terminal.told!, this.stored, this.roads, true);
+    if (isInDoubt(terminal.told)) return false;
+    for (const message of messagesTo(this.roads, this.stored, terminal.told)) {
+      const told = terminal.told;
+      const { sale, isVoid } = message;
+      const voucher = isVoid ? voucherToVoid(this.stored, { sale, answers: told.answers }) : this.stored;
+      const end = fate();
+      const isRefused = end === 'refused' || (isVoid && !this.sales.has(String(voucher.guestdata.FISCAL)));
+      if (isRefused && !isVoid) return false;
+      if (isRefused) {
+        this.voidByHand(sale.total);
+        terminal.told = afterAnswer(told, message);
+        continue;
+      }
+      const missing = `{"missing":${this.code()}}`;
+      terminal.told = afterSending(told, message, missing);
+      terminal.hasComeOut = end !== 'lost';
+      const code = terminal.hasComeOut ? this.book(voucher, isVoid) : '';
+      const hear = (): Told => {
+        // Others may have told of the order by then.
+        if (end === 'answered' || this.stored.guestdata.FISCAL === missing) this.keep(code);
+        return afterAnswer(terminal.told!, message, code);
+      };
+      if (end === 'answered') terminal.told = hear();
+      else this.keep(missing);
+      if (end === 'answered late') terminal.late = hear;
+      if (end !== 'answered') return false;
     }
+    return true;
+  }
+
+  private keep(answer: string): void {
+    if (this.roads.keepsAnswers) this.stored.guestdata.FISCAL = answer;
+  }
+
+  private learn(terminal: Terminal): void {
+    const { told } = terminal;
+    terminal.told = learnt(this.stored, told, this.roads);
+    if (terminal.told === told) return;
+    terminal.late = undefined;
+    if (told && isStray(told)) this.voidByHand(told.sale!.total);
+  }
+
+  private book(voucher: OrderRecord, isVoid: boolean): string {
+    const code = `CC-${this.code()}`;
+    const total = findOrderTotal(structuredClone(voucher)).finalTotal;
+    if (!isVoid) this.sales.set(code, total);
+    else {
+      const sold = String(voucher.guestdata.FISCAL);
+      expect(total).toBe(this.sales.get(sold));
+      this.sales.delete(sold);
+    }
+    return code;
+  }
+
+  /** The user has read that it can't be voided from the terminal. It may be one that never came out. */
+  private voidByHand(total: number): void {
+    this.isLeftToUser = true;
+    const sold = [...this.sales].find(([, amount]) => amount === total);
+    if (sold) this.sales.delete(sold[0]);
   }
 }
 
@@ -140,10 +235,11 @@ function paymentOf(hash_code: number, amount: number, tender: Tender): PaymentLi
 /** What may be done to an order before it is saved. Each changes it, or finds nothing to do. */
 const CORRECTIONS: Record<string, (order: OrderRecord, world: World, random: Random) => void> = {
   addDish: ({ extrachargedata }, world, random) =>
-    extrachargedata.push(dishOf(world.code(), random.int(1, 40))),
-  takeOffDish({ extrachargedata, paymentdata }) {
-    const dish = extrachargedata.find(isLive);
-    if (dish && !paymentdata.some(isLive)) dish.void = VoidKind.voidItem;
+    extrachargedata.push(dishOf(world.code(), random.int(1, 9999))),
+  /** Also from a paid bill: then more has been paid than it costs. */
+  takeOffDish({ extrachargedata }) {
+    const [dish, ...others] = extrachargedata.filter(isLive);
+    if (others.length) dish.void = VoidKind.voidItem;
   },
   voidPayment({ paymentdata }, _, random) {
     const live = paymentdata.filter(isLive);
@@ -161,24 +257,31 @@ const CORRECTIONS: Record<string, (order: OrderRecord, world: World, random: Ran
 
 function expectInAgreement({ stored, sales, charges }: World): void {
   const live = stored.guestdata.isvoid ? [] : stored.paymentdata.filter(isLive);
-  const isSold = live.some((line) => !effectsOf(line).room) && isPaid(stored);
+  const isSold = live.some((line) => !effectsOf(line).room) && nothingDue(stored, DIGITS);
   expect([...sales.values()]).toEqual(isSold ? [findOrderTotal(structuredClone(stored)).finalTotal] : []);
   const atHotel = live.filter((line) => line.paymenttype !== 'Cash').map(({ amount }) => amount);
   expect([...charges.values()].sort()).toEqual(atHotel.sort());
 }
 
 it.each([
-  ['one terminal', 1, false],
-  ['one terminal whose words are often lost', 1, true],
-  ['two terminals', 2, false],
+  ['one terminal', 1, CODED, false],
+  ['one terminal whose words and answers are often lost', 1, CODED, true],
+  ['one whose answers nobody keeps', 1, PLAIN, true],
+  ['two terminals', 2, CODED, false],
+  ['two whose printers lose answers', 2, CODED, true],
+  ['two that know nothing of each other', 2, PLAIN, false],
+  ['two such whose printers lose answers', 2, PLAIN, true],
 ])(
   'hotel and tax office hold what the order says, however it is corrected at %s',
   UNTIMED,
-  (_, count, losesWords) => {
+  (_, count, roads, losesWords) => {
     for (let seed = 1; seed <= ORDERS; seed++) {
       const random = new Random(seed);
-      const world = new World();
+      const world = new World(roads);
       const terminals = Array.from({ length: count }, () => new Terminal());
+      // What a hotel hasn't heard from one terminal, the other one doesn't know.
+      const hears = () => !losesWords || count > 1 || !random.oneIn(3);
+      const fate = () => (losesWords ? random.of(FATES) : 'answered');
       const steps: string[] = [];
       try {
         for (let step = 0; step <= LAST; step++) {
@@ -188,11 +291,13 @@ it.each([
           if (step === LAST) order.guestdata.isvoid = 1;
           const terminal = random.of(terminals);
           steps.push(`${names.join('+')} at ${terminals.indexOf(terminal)}`);
-          world.save(order, terminal, () => !losesWords || !random.oneIn(3));
+          world.save(order, terminal, hears, fate);
           if (losesWords && random.oneIn(2)) continue;
-          if (losesWords) world.catchUp(terminal);
+          if (count === 1 && random.oneIn(3)) world.failToVoid(terminal);
+          if (losesWords || count === 1) for (const one of terminals) world.catchUp(one);
           expectInAgreement(world);
         }
+        if (!losesWords && roads.keepsAnswers) expect(world.isLeftToUser).toBe(false);
       } catch (fault) {
         throw new Error(`Seed ${seed}: ${steps.join(', ')}`, { cause: fault });
       }

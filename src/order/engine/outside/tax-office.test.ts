@@ -1,17 +1,10 @@
 import { findOrderTotal } from '../find-order-total.ts';
 import type { OrderRecord, PaymentLine } from '../order-record.ts';
 import { orderOf } from '../testing/master.fixture.ts';
-import {
-  isUnknown,
-  messagesTo,
-  type TaxRoads,
-  type Told,
-  toldByOthers,
-  voucherToVoid,
-} from './tax-office.ts';
+import { isUnknown, learnt, messagesTo, type TaxRoads, type Told, voucherToVoid } from './tax-office.ts';
 
-const PRINTER: TaxRoads = { printer: true, portal: false, keepsAnswers: true };
-const PORTAL: TaxRoads = { printer: false, portal: true, keepsAnswers: true };
+const PRINTER: TaxRoads = { printer: true, portal: false, keepsAnswers: true, hasOthers: true, digits: 2 };
+const PORTAL: TaxRoads = { printer: false, portal: true, keepsAnswers: true, hasOthers: true, digits: 2 };
 
 const CASH = { paymentmethod: 'Cash', amount: 40, hash_code: 1 };
 const CARD = { paymentmethod: 'Card', amount: 40.8, hash_code: 2 };
@@ -120,7 +113,7 @@ it.each<[string, TaxRoads, OrderRecord, number]>([
   ['gets one after it was paid', PORTAL, withHeader(paidWith(CASH), INVOICED), 1],
   ['others have told of', PRINTER, withHeader(paidWith(CASH), { FISCAL: 'their answer' }), 0],
 ])('an order that %s is told %#', (_, roads, order, messages) => {
-  expect(messagesTo(roads, order, { answers: [] })).toHaveLength(messages);
+  expect(messagesTo(roads, order, learnt(order, { answers: [] }, roads))).toHaveLength(messages);
 });
 
 it.each<[string, TaxRoads, object, boolean]>([
@@ -129,6 +122,6 @@ it.each<[string, TaxRoads, object, boolean]>([
   ['where nobody keeps the answers', { ...PRINTER, keepsAnswers: false }, {}, true],
 ])('an order that another terminal has sold, %s, counts as told: %#', (_, roads, more, isTold) => {
   const order = withHeader(paidWith(CASH), more);
-  expect(isUnknown(order, undefined)).toBe(true);
-  expect(messagesTo(roads, order, toldByOthers(order, roads))).toHaveLength(isTold ? 0 : 1);
+  expect(isUnknown(order, undefined, roads)).toBe(true);
+  expect(messagesTo(roads, order, learnt(order, undefined, roads))).toHaveLength(isTold ? 0 : 1);
 });

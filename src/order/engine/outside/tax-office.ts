@@ -1,6 +1,7 @@
 // What the tax office should hold of an order, and what it does hold. The difference is what it has yet to hear.
 import { isBlank, text4 } from '../amounts.ts';
 import { findOrderTotal } from '../find-order-total.ts';
+import { nothingDue } from '../is-settled.ts';
 import { isLive } from '../line-facts.ts';
 import { type OrderRecord, type StoredPart, VoidKind, type Voidable } from '../order-record.ts';
 import { isUnstored } from '../payment-facts.ts';
@@ -13,6 +14,10 @@ export interface TaxRoads {
   portal: boolean;
   /** The back office stores the answers with the orders, as `FISCAL`. */
   keepsAnswers: boolean;
+  /** Other terminals have printers, too, and may have told of an order. */
+  hasOthers: boolean;
+  /** Of the currency. */
+  digits: number;
 }
 
 /** An order as the tax office has been told of it. */
@@ -22,21 +27,29 @@ export interface Sale {
   /** The marks of what counted: the payments, and all parts. */
   payments: number[];
   parts: number[];
+  /** The printer's, by which it can be voided. An earlier build kept it only among the other answers. */
+  answer?: unknown;
 }
 
 /** What a terminal knows to have been told. */
 export interface Told {
   sale?: Sale;
-  /** Its void has left, and no answer has come. */
+  /** The sale has left for a printer, and no answer has come. Only who stands there can see whether it came out. */
+  isSaleSent?: boolean;
+  /** The same of its void. */
   isVoidSent?: boolean;
   /** The last ones, by which it can see whether somebody else has told of the order since. */
   answers: unknown[];
+  /** What was to be told as this terminal last stored the order, and is to be if what it sends now arrives. */
+  due?: (Sale | null)[];
 }
 
 export const NOTHING_TOLD: Told = { answers: [] };
 
-/** To the last coin. Of a copy: summing marks saved charges as changed. */
-export const isPaid = (order: OrderRecord): boolean => findOrderTotal(structuredClone(order)).baldue === 0;
+/** It has no control code, so that sale can't be voided from here. */
+const NO_ANSWER = '{}';
+
+export const isInDoubt = ({ isSaleSent, isVoidSent }: Told): boolean => !!(isSaleSent || isVoidSent);
 
 const marksOf = (parts: readonly (StoredPart & Partial<Voidable>)[]) =>
   parts.filter((part) => !part.void).map(({ hash_code }) => hash_code);
@@ -47,7 +60,8 @@ export function saleOf(order: OrderRecord, roads: TaxRoads): Sale | undefined {
   const payments = order.paymentdata.filter(isLive);
   const parts = marksOf(partsOf(order));
   // What costs nothing gets no payment, only its receipt number.
-  if (isvoid || !parts.length || !(payments.length || receiptno) || !isPaid(order)) return undefined;
+  if (isvoid || !parts.length || !(payments.length || receiptno)) return undefined;
+  if (!nothingDue(order, roads.digits)) return undefined;
   // To a printer, the hotel's own invoice takes the place of this one.
   const isOnRoom = payments.length > 0 && payments.every((payment) => effectsOf(payment).room);
   const by = roads.printer && !isOnRoom ? 'printer' : 'portal';
@@ -59,35 +73,57 @@ export function saleOf(order: OrderRecord, roads: TaxRoads): Sale | undefined {
 const isAnswerTo = (told: Told, answer: unknown) =>
   told.answers.some((known) => JSON.stringify(known) === JSON.stringify(answer));
 
-/** Whether somebody else has told of the order after all that is known here. */
-const isToldElsewhere = ({ guestdata }: OrderRecord, told: Told): boolean =>
-  !isBlank(guestdata.FISCAL) && !isAnswerTo(told, guestdata.FISCAL);
-
-/** What it does hold. Others have told of the order as they have stored it. */
-const heldOf = (stored: OrderRecord, told: Told, roads: TaxRoads): Sale | undefined =>
-  isToldElsewhere(stored, told) ? saleOf(stored, roads) : told.sale;
+/** As far as the tax office can see. */
+const isSameSale = (a?: Sale | null, b?: Sale | null): boolean =>
+  a && b ? a.by === b.by && a.total === b.total && String(a.payments) === String(b.payments) : !a === !b;
 
 /**
  * Whether the back office's copy has to tell what has been told of an order: somebody else may have sold it. A bulk
  * settlement sends no more than a header and a payment.
  */
-export function isUnknown(order: OrderRecord, told: Told | undefined): boolean {
-  if (told) return isToldElsewhere(order, told);
+export function isUnknown(order: OrderRecord, told: Told | undefined, roads: TaxRoads): boolean {
   const { foliounkid, receiptno, FISCAL } = order.guestdata;
+  if (told && order.orderdata.length && roads.keepsAnswers)
+    return !isBlank(FISCAL) && !isAnswerTo(told, FISCAL);
   const wasPaid = !!(receiptno || FISCAL) || order.paymentdata.some((line) => !isUnstored(line));
   return !!foliounkid && (wasPaid || !order.orderdata.length);
 }
 
-/** What is to be known of an order that others have stored. Without an answer to it, they had nobody to tell. */
-export function toldByOthers(stored: OrderRecord, roads: TaxRoads): Told {
+/**
+ * What is to be known of an order that others may have stored since. They have told of it as it is: by their answer or,
+ * where nobody keeps these, if it isn't as this terminal has left it.
+ */
+export function learnt(stored: OrderRecord, told: Told | undefined, roads: TaxRoads): Told {
   const { FISCAL } = stored.guestdata;
-  if (!isBlank(FISCAL)) return { sale: saleOf(stored, roads), answers: [FISCAL] };
-  return roads.keepsAnswers ? NOTHING_TOLD : { sale: saleOf(stored, roads), answers: [] };
+  const sale = saleOf(stored, roads);
+  if (told && (isBlank(FISCAL) || isAnswerTo(told, FISCAL))) {
+    const { due } = told;
+    // An earlier build has noted nothing to go by.
+    if (
+      roads.keepsAnswers ||
+      !roads.hasOthers ||
+      !due ||
+      [told.sale, ...due].some((left) => isSameSale(left, sale))
+    )
+      return told;
+  }
+  if (isBlank(FISCAL) && roads.keepsAnswers) return NOTHING_TOLD;
+  const answer = FISCAL || NO_ANSWER;
+  return {
+    sale: sale && { ...sale, answer },
+    due: [sale ?? null],
+    answers: [...(told?.answers ?? []), answer],
+  };
 }
 
-/** As far as the tax office can see. */
-const isSameSale = (a: Sale, b: Sale) =>
-  a.by === b.by && a.total === b.total && String(a.payments) === String(b.payments);
+/** Others can't know of what this terminal had yet to take back when they told of the order. */
+export const isStray = ({ sale, due = [] }: Told): boolean => !!sale && !isSameSale(sale, due[0]);
+
+/** `order` is about to be stored from here, which may fail, or has been. */
+export const withDue = (told: Told, order: OrderRecord, roads: TaxRoads, isStored = false): Told => ({
+  ...told,
+  due: [...(isStored ? [] : (told.due ?? []).slice(0, 1)), saleOf(order, roads) ?? null],
+});
 
 export interface TaxMessage {
   sale: Sale;
@@ -95,9 +131,9 @@ export interface TaxMessage {
 }
 
 /** What it has yet to hear, one after the other: the sale that stands is voided before the next. */
-export function messagesTo(roads: TaxRoads, order: OrderRecord, told: Told): TaxMessage[] {
-  const [held, due] = [heldOf(order, told, roads), saleOf(order, roads)];
-  if (held && due && isSameSale(held, due)) return [];
+export function messagesTo(roads: TaxRoads, order: OrderRecord, { sale: held }: Told): TaxMessage[] {
+  const due = saleOf(order, roads);
+  if (isSameSale(held, due)) return [];
   // At the portal an invoice takes the place of the one before it. It is cancelled with its order, or for a printer's sale.
   const isKept = held?.by === 'portal' && due?.by !== 'printer' && !order.guestdata.isvoid;
   const isTakenBack = held && !isKept;
@@ -106,6 +142,30 @@ export function messagesTo(roads: TaxRoads, order: OrderRecord, told: Told): Tax
     ...(due ? [{ sale: due, isVoid: false }] : []),
   ];
 }
+
+/**
+ * Before it leaves for a printer: whatever becomes of this page, it isn't sent again unasked. `missing` stands for the
+ * answer until that comes.
+ */
+export const afterSending = (told: Told, { sale, isVoid }: TaxMessage, missing: string): Told => ({
+  ...told,
+  ...(isVoid ? { isVoidSent: true } : { isSaleSent: true, sale: { ...sale, answer: missing } }),
+  answers: [...told.answers, missing],
+});
+
+const ARRIVED = { isSaleSent: false, isVoidSent: false };
+
+export const afterAnswer = (told: Told, { sale, isVoid }: TaxMessage, answer: unknown = NO_ANSWER): Told => ({
+  ...{ ...told, ...ARRIVED },
+  sale: isVoid ? undefined : { ...sale, answer },
+  answers: [...told.answers, answer],
+});
+
+/** Somebody has looked whether the printer's paper came out, or the printer has refused it. */
+export const afterLook = (told: Told, hasComeOut: boolean): Told => ({
+  ...{ ...told, ...ARRIVED },
+  sale: !!told.isSaleSent === hasComeOut ? told.sale : undefined,
+});
 
 /** The order as it was sold, for the void of that sale: with what counted then, and the total that was paid. */
 export function voucherToVoid(
@@ -120,7 +180,7 @@ export function voucherToVoid(
     structuredClone(order);
   const sold: OrderRecord = {
     ...order,
-    guestdata: { ...guestdata, isvoid: 0, FISCAL: answers.at(-1) ?? guestdata.FISCAL },
+    guestdata: { ...guestdata, isvoid: 0, FISCAL: sale.answer ?? answers.at(-1) ?? guestdata.FISCAL },
     orderdata: counted(orderdata).map((line) => ({
       ...line,
       modifier: counted(line.modifier),

@@ -19,7 +19,7 @@ import {
 import { type BulkOrder, bulkRequest, nextBatch } from './bulk-payment.ts';
 import { Settlement } from './settlement.ts';
 import { denominationsOf } from './tender-entry.ts';
-import { isMereLine, type Tender, type TenderKind, TenderOffer } from './tenders.ts';
+import { isMereLine, kindOf, type Tender, type TenderKind, TenderOffer } from './tenders.ts';
 
 const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 5000);
 const SHOWN = { displaydate: '05/03/2024', displaytime: '15:00' };
@@ -342,16 +342,33 @@ it('a bulk request has one order for each key, with its own due and without the 
   });
 });
 
+const moniesOf = ({ entry }: Settlement): Currency[] => [
+  entry.baseCurrency,
+  entry.baseCurrency,
+  DOLLAR,
+  currency('BD', 2, 5, 3),
+  currency('¥', 157.31, 1, 0),
+];
+
+/** Dishes are taken off the paid bill, and what was too much goes back in cash, as far as there was any. */
+function shrinkAtRandom(bill: Settlement, random: Random): void {
+  const { order } = bill;
+  for (const line of order.orderdata.filter(isLive).slice(1)) if (random.oneIn(2)) line.void = 1;
+  bill.reset();
+  if (bill.surplus <= 0) return;
+  const cash = () => order.paymentdata.filter((line) => isLive(line) && kindOf(line) === 'CASH');
+  for (const line of cash().reverse()) {
+    if (bill.surplus <= 0) break;
+    const money = moniesOf(bill).find(({ currencyunkid }) => currencyunkid === line.currencyunkid)!;
+    bill.payAnew(line, line.extracharge.length ? CASH_FEE : CASH, money, '1', SHOWN);
+  }
+  ok(bill.surplus === 0 || (bill.surplus > 0 && !cash().length), `${bill.surplus} is left`);
+}
+
 /** Tips, parts, currencies, surcharges and voids at random, and then the rest with the key for the exact amount. */
 function settleAtRandom(bill: Settlement, random: Random): void {
   const { entry } = bill;
-  const monies = [
-    entry.baseCurrency,
-    entry.baseCurrency,
-    DOLLAR,
-    currency('BD', 2, 5, 3),
-    currency('¥', 157.31, 1, 0),
-  ];
+  const monies = moniesOf(bill);
   const tenders = [
     CASH,
     CASH,
@@ -405,6 +422,7 @@ it(`the payments of ${ORDERS} random orders make their totals exactly`, UNTIMED,
       const paid = amounts.reduce((sum, amount) => sum.plus(amount));
       deepStrictEqual(paid.toNumber(), findOrderTotal(order).finalTotal);
       ok(isSettled(order, digits));
+      if (findOrderTotal(order).finalTotal > 0) shrinkAtRandom(bill, random);
     } catch (cause) {
       throw new Error(`Order ${count} of SEED=${seed}`, { cause });
     }

@@ -211,6 +211,20 @@ export class Settlement {
     this.reset();
   }
 
+  /** What has been paid above the total, in the base currency's coins. */
+  get surplus(): number {
+    return -roundTo(this.totals.baldue, this.master.digits);
+  }
+
+  /** The same tender pays what the bill costs now without that payment, if that is anything. */
+  payAnew(line: PaymentLine, tender: Tender, currency: Currency, reason: string, shown: ShownTime): void {
+    const hadSurcharge = line.extracharge.some(isLive);
+    this.voidPayment(line, reason, shown);
+    if (this.surplus >= 0) return;
+    this.entry.currencyChange(currency);
+    this.take(this.paymentOf(tender, shown, hadSurcharge ? this.surchargeOf(tender) : undefined));
+  }
+
   /** What this order has put on the account, or taken off, that its balance at the back office doesn't know of yet. */
   unsavedOnAccount(accountId: string | undefined): number {
     const sumOf = (lines: PaymentLine[]) => lines.reduce((sum, line) => sum + num(line.amount), 0);

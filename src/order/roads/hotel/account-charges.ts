@@ -9,7 +9,7 @@ import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
 import { isTakenHere } from '../../engine/payment-facts.ts';
-import { noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
+import { noteTrail, trailOf, UNTRACED } from '../../engine/settlement/account-trail.ts';
 import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { orderTotals } from '../order-arithmetic.ts';
 import { Reversals } from '../reversals.ts';
@@ -86,11 +86,11 @@ export class AccountCharges {
     const send = () => this.hotelRequests.carryOut(request);
     const key = this.keyOf(order, payment);
     const charge = await this.reversals.once('accountcharge', key, send).catch((failure: unknown) => {
-      if (this.reversals.isDone('accountcharge', key)) noteTrail(payment);
+      if (this.reversals.isDone('accountcharge', key)) noteTrail(payment, { ...trail, charge: UNTRACED });
       throw failure;
     });
     // Without an answer it counts as charged, though nobody can take that back from here.
-    noteTrail(payment, charge ? { ...trail, charge } : undefined);
+    noteTrail(payment, { ...trail, charge: charge || UNTRACED });
   }
 
   /** The hotel has taken the charge back: the next save makes another. */

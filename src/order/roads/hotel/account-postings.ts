@@ -24,7 +24,7 @@ export class AccountPostings {
   async post(order: OrderRecord, payment: PaymentLine): Promise<void> {
     if (awaitsCharge(payment)) await this.accountCharges.charge(order, payment);
     const trail = trailOf(payment);
-    if (!trail.charge || trail.payment || effectsOf(payment).account) return;
+    if (!idOf(trail.charge) || trail.payment || effectsOf(payment).account) return;
     const chargeid = idOf(trail.charge);
     const request = requestOf('accountpayment', authIn(payment), {
       Code: payment.shortcode,
@@ -74,7 +74,7 @@ export class AccountPostings {
     recinfo: string,
   ): void {
     const trail = trailOf(payment);
-    if (!chargeid && (effectsOf(payment).room || !trail.charge)) return;
+    if (!chargeid && (effectsOf(payment).room || !idOf(trail.charge))) return;
     const data = chargeid
       ? { chargeid, paymentid: '' }
       : { chargeid: idOf(trail.charge), paymentid: idOf(trail.payment) };

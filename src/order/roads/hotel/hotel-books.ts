@@ -11,7 +11,9 @@ import {
   chargesToMake,
   chargesToTakeBack,
   hotelKey,
+  isRoomLeftOut,
   isTakenBackByHand,
+  stillOwed,
   voidsOf,
 } from '../../engine/outside/hotel.ts';
 import { isTakenHere, isVoidedHere } from '../../engine/payment-facts.ts';
@@ -40,6 +42,17 @@ export class HotelBooks {
     );
   }
 
+  /** The order as far as this terminal has to do with it: whoever has voided it has told the hotels. */
+  ownShareOf = (stored: OrderRecord): OrderRecord => stillOwed(stored, this.reversals);
+
+  tellOfMissingCharge(stored: OrderRecord): void {
+    if (isRoomLeftOut(stored, this.reversals))
+      this.failures.tell(
+        text('common.lbl29'),
+        `${text('payment.lbl_room_left_out')} ${stored.guestdata.display_order_no}`,
+      );
+  }
+
   /** Writes the hotels' ids into the given orders. What has been carried out is not sent again. */
   async settle(orders: OrderRecord[], isQuiet = false): Promise<void> {
     const gone = orders.map((order) => chargesToTakeBack(order, this.reversals));
@@ -50,7 +63,8 @@ export class HotelBooks {
     await Promise.all(rooms);
     for (const [index, order] of orders.entries()) {
       const due = chargesToMake(order, this.reversals);
-      for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
+      for (const payment of order.paymentdata) {
+        if (effectsOf(payment).room || isTakenBackByHand(payment)) continue;
         if (gone[index].includes(payment)) await this.takeBack(order, payment, isQuiet);
         else if (due.includes(payment)) await this.charge(order, payment, isQuiet);
       }
@@ -64,7 +78,7 @@ export class HotelBooks {
       const isNew = isLive(payment) && isTakenHere(payment);
       const isStored = stored?.paymentdata.some((theirs) => isSamePart(theirs, payment));
       const isInDoubt = !paid && this.reversals.isDone('accountpayment', hotelKey(idOf(charge)));
-      if (!charge || !isNew || isStored || effectsOf(payment).room || isInDoubt) continue;
+      if (!idOf(charge) || !isNew || isStored || effectsOf(payment).room || isInDoubt) continue;
       if (await this.attempt(order, () => this.accountPostings.takeBack(payment)))
         this.accountCharges.renew(order, payment);
     }
@@ -114,6 +128,9 @@ export class HotelBooks {
   }
 
   private async charge(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<void> {
+    // The hotel has taken it back for a void that failed.
+    const earlier = hotelKey(idOf(trailOf(payment).charge));
+    if (this.reversals.isDone('accountchargevoid', earlier)) this.accountCharges.renew(order, payment);
     if (await this.attempt(order, () => this.accountPostings.post(order, payment), isQuiet)) return;
     const key = hotelKey(idOf(trailOf(payment).charge));
     if (trailOf(payment).charge && !this.reversals.isDone('accountpayment', key))

@@ -18,6 +18,7 @@ import { Settlement } from '../../engine/settlement/settlement.ts';
 import { isExternalPosting, isOwnPosting } from '../../engine/settlement/tenders.ts';
 import { storedMaster } from '../../stored-master.ts';
 import { Failures } from '../../../ui/failures.ts';
+import { CashBack } from '../cash-back.ts';
 import { bringToDay } from '../day-close.rules.ts';
 import { FollowUps } from '../follow-ups.ts';
 import { checkTotal, orderParams, paymentFactory } from '../order-arithmetic.ts';
@@ -40,6 +41,7 @@ export class RoomPosting {
   private readonly tenderChecks = inject(TenderChecks);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly followUps = inject(FollowUps);
+  private readonly cashBack = inject(CashBack);
   private readonly reversals = inject(Reversals);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -180,6 +182,7 @@ export class RoomPosting {
     // Left on the device, it would look unpaid as soon as the network goes.
     await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
     await this.outsideBooks.afterPosting(order);
+    this.cashBack.afterSave(order);
     if (isExternalPosting(payment) && this.common.isPMSActive('VIEWPOINT')) {
       const info = [this.hotelRequests.outletName, header.display_order_no, header.pax, reply.voucher_no];
       this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(reply.requestid), info.join(', '));

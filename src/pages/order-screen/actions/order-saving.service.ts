@@ -34,6 +34,7 @@ import {
   type FinishAction,
   printPlan,
   SAVED_NOTICE_MS,
+  takeBackCorrection,
   takeBackQuickPay,
 } from './saving.rules.ts';
 
@@ -166,10 +167,10 @@ export class OrderSaving {
     await movedOn;
   }
 
-  /** Paid in part before, it costs no more than that now: its receipt is due as after a payment. */
-  private settledBySave({ original }: UnsavedOrderEntry): Settling | undefined {
+  /** Paid in part before, it costs no more than that now, or cash has gone back: its receipt is due as after a payment. */
+  private settledBySave({ original, beforeCorrection }: UnsavedOrderEntry): Settling | undefined {
     const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(structuredClone(original));
-    return totalPaid && baldue > 0 ? 'quickPay' : undefined;
+    return beforeCorrection || (totalPaid && baldue > 0) ? 'quickPay' : undefined;
   }
 
   /** The order leaves the screen now, and its number is what the waiter calls out. */
@@ -218,6 +219,8 @@ export class OrderSaving {
     }
     entry.refused = failure instanceof Refusal && !mayHaveArrived(failure);
     if (action === 'quickPay' && !mayHaveArrived(failure)) takeBackQuickPay(entry);
+    if (mayHaveArrived(failure)) delete entry.beforeCorrection;
+    else takeBackCorrection(entry);
     this.failures.reportUnsaved(failure);
     return undefined;
   }

@@ -50,6 +50,12 @@ export function takeBackQuickPay({ modified, original }: UnsavedOrderEntry): voi
   modified.guestdata.generateReceiptNo = original.guestdata.generateReceiptNo;
 }
 
+/** The same for cash that was to be given back: another sum may be due by then. */
+export function takeBackCorrection(entry: UnsavedOrderEntry): void {
+  entry.modified.paymentdata = entry.beforeCorrection ?? entry.modified.paymentdata;
+  delete entry.beforeCorrection;
+}
+
 export function differsBeyondCounters(order: OrderRecord, baseline: OrderRecord): boolean {
   const textOf = (record: OrderRecord) =>
     JSON.stringify(record, (field, value: unknown) => (PRINT_COUNTERS.has(field) ? undefined : value));

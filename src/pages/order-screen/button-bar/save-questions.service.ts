@@ -3,17 +3,16 @@ import { Common } from '../../../core/common.ts';
 import { escapeHtml } from '../../../core/html.ts';
 import { Privilege } from '../../../core/privileges.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
-import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { num, roundTo } from '../../../order/engine/amounts.ts';
-import { isLive } from '../../../order/engine/line-facts.ts';
-import type { Bit, OrderRecord, PaymentLine } from '../../../order/engine/order-record.ts';
-import { kindOf } from '../../../order/engine/settlement/tenders.ts';
+import { roundTo } from '../../../order/engine/amounts.ts';
+import type { Bit, OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
+import { CashCorrection } from '../../../services/settlement/cash-correction.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
+import { takeBackCorrection } from '../actions/saving.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 /** What may have to be said or asked before any order is saved. */
@@ -23,6 +22,7 @@ export class SaveQuestions {
   private readonly orderOp = inject(OrderService);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
+  private readonly cashCorrection = inject(CashCorrection);
   private readonly common = new Common();
 
   /** True when the outlet has moved on to another working date: the user has been told and must be logged out. */
@@ -39,39 +39,29 @@ export class SaveQuestions {
   }
 
   /** A save closes an order whose payments more than cover it, as after a void: nobody would think of the rest. */
-  async mayKeepSurplus({ modified: order, original }: UnsavedOrderEntry): Promise<boolean> {
+  async mayKeepSurplus(entry: UnsavedOrderEntry): Promise<boolean> {
+    const { modified: order } = entry;
+    takeBackCorrection(entry);
     // With a new payment the save is refused.
-    if (unsavedPayments(order).length) return true;
-    const surplus = this.surplusOf(order);
-    const before = structuredClone(original);
-    if (isCashSpentAgain(this.surplusOf(before) - Math.max(surplus, 0), order, before)) {
-      void this.zqAlert.showAlertMessage(text('order.lbl_cannotcontinue'), text('order.lbl_surplus_spent'));
-      return false;
+    if (unsavedPayments(order).length || this.surplusOf(order) <= 0) return true;
+    const corrected = await unlessDismissed(this.cashCorrection.of(order));
+    const surplus = this.surplusOf(corrected ?? order);
+    if (surplus > 0) {
+      const mayVoid = this.common.hasPrivilege(Privilege.voidSettlement);
+      const question = text(mayVoid ? 'order.lbl_paid_too_much' : 'order.lbl_paid_too_much_manager');
+      if (!(await this.confirm(`<b>${this.common.toFixDecimal(surplus)}</b><br>${question}`))) return false;
     }
-    if (surplus <= 0) return true;
-    const mayVoid = this.common.hasPrivilege(Privilege.voidSettlement);
-    const question = text(mayVoid ? 'order.lbl_paid_too_much' : 'order.lbl_paid_too_much_manager');
-    if (!(await this.confirm(`<b>${this.common.toFixDecimal(surplus)}</b><br>${question}`))) return false;
-    // What was too much before has been dealt with at that time.
-    this.tellOfCash(order, surplus - Math.max(this.surplusOf(before), 0));
-    if (!order.guestdata.receiptno) order.guestdata.generateReceiptNo = 1;
+    if (corrected) {
+      entry.beforeCorrection = order.paymentdata;
+      order.paymentdata = corrected.paymentdata;
+      if (corrected.ispmsactive) order.ispmsactive = true;
+    }
     return true;
   }
 
   private surplusOf(order: OrderRecord): number {
     const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(order);
     return totalPaid ? -roundTo(baldue, this.common.getCurDigitsAfterDecimal()) : 0;
-  }
-
-  /** The payment stands as it was booked, so only a movement of the shift explains what leaves the drawer. */
-  private tellOfCash({ paymentdata }: OrderRecord, surplus: number): void {
-    const cash = cashOf(paymentdata);
-    const back = Math.min(surplus, sumOf(cash));
-    if (back <= 0) return;
-    const hint = isOn(this.common.getUserSetting().shiftEnable) ? text('order.lbl_enter_pay_out') : '';
-    const message = `<b>${this.common.toFixDecimal(back)}</b><br>${hint}`;
-    this.orderOp.openCashDrawer(cash);
-    void this.zqAlert.showAlertMessage(text('order.lbl_give_cash_back'), message);
   }
 
   /** A paid order gets its receipt number. Of any other with nothing due, the user decides in place of `wanted`. */
@@ -92,15 +82,4 @@ export class SaveQuestions {
   confirm(message: string): Promise<boolean | undefined> {
     return unlessDismissed(this.zqAlert.confirm(message, undefined, { orNo: true }));
   }
-}
-
-const cashOf = (payments: PaymentLine[]): PaymentLine[] =>
-  payments.filter((payment) => isLive(payment) && kindOf(payment) === 'CASH');
-
-const sumOf = (payments: PaymentLine[]): number => payments.reduce((sum, { amount }) => sum + num(amount), 0);
-
-/** What was paid too much has left the drawer, though its payment stands: it can't pay for what comes later. */
-function isCashSpentAgain(spent: number, order: OrderRecord, before: OrderRecord): boolean {
-  const cash = sumOf(cashOf(order.paymentdata));
-  return spent > 0 && cash > 0 && cash === sumOf(cashOf(before.paymentdata));
 }

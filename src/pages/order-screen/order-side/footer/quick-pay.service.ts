@@ -132,7 +132,9 @@ export class QuickPayService {
       return finish(await this.orderOp.postChargesToRoom(order, 'order-detail-footer', onSend));
     } catch (error) {
       // Only the answer may have been lost.
-      const posted = sent && (await this.journal.postedUnheard(...sent));
+      const [order, payment] = sent ?? [];
+      const posted =
+        order && payment && (await this.loader.during(() => this.journal.postedUnheard(order, payment)));
       if (posted) return finish(posted);
       if (error) this.failures.refusal('Error', messageOf(error) || text('payment.lbl_room_not_charged'));
       // A reload fails the request too, and the note must outlive it.
