@@ -175,13 +175,15 @@ export class ApiService extends BackOfficeClient {
   }
 
   /** Sent once: a repeat would charge the room twice. */
-  doPmsReq<Data = unknown, Extra = unknown>(body: object): Reply<Data, Extra> {
-    return this.prepareHit('pms/pms_request', { ...this.withWorkingDate(body), isSingleHit: '1' });
+  doPmsReq<Data = unknown, Extra = unknown>(body: object, signal?: AbortSignal): Reply<Data, Extra> {
+    const request = { ...this.withWorkingDate(body), isSingleHit: '1' };
+    return this.prepareHit('pms/pms_request', request, { signal });
   }
 
   /** Sent once, like `doPmsReq`. */
-  docommonPmsReq<Data = unknown, Extra = unknown>(body: object): Reply<Data, Extra> {
-    return this.prepareHit('pms/commonposing', { ...this.withWorkingDate(body), isSingleHit: '1' });
+  docommonPmsReq<Data = unknown, Extra = unknown>(body: object, signal?: AbortSignal): Reply<Data, Extra> {
+    const request = { ...this.withWorkingDate(body), isSingleHit: '1' };
+    return this.prepareHit('pms/commonposing', request, { signal });
   }
 
   doLoyaltyReq<Data = unknown, Extra = unknown>(body: object, signal?: AbortSignal): Reply<Data, Extra> {

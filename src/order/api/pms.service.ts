@@ -4,6 +4,7 @@ import { isAccepted, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import type { Reply, ServerReply } from '../../core/api/server-reply.ts';
 import type { MenuStock, PaymentTypeRecord } from '../../core/records/master-data.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import {
   type Flag,
@@ -77,6 +78,7 @@ export interface PostingReply extends ServerReply {
 export class PmsService {
   private readonly API = inject(ApiService);
   private readonly storage = inject(StorageService);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly failures = new Failures('PMSSERVICE');
 
   readonly getFormattedDateAndMonth = dayAndMonth;
@@ -135,16 +137,18 @@ export class PmsService {
 
   /** Charges a room of a hotel that the back office knows by `authcode`. */
   postCharges(authcode: string, posting: object): Promise<PostingReply> {
-    return this.API.doPmsReq({ operation: 'chargepost', authcode, json: JSON.stringify(posting) });
+    const request = { operation: 'chargepost', authcode, json: JSON.stringify(posting) };
+    return this.internetService.whileReachable((signal) => this.API.doPmsReq(request, signal));
   }
 
   /** `data` is a `PmsCommonRequest` for an outside hotel system. */
   postCommonPmsCharges(body: { data: JsonText }): Promise<PostingReply> {
-    return this.API.docommonPmsReq(body);
+    return this.internetService.whileReachable((signal) => this.API.docommonPmsReq(body, signal));
   }
 
   getSystemInterfaces(key_name: string, offline = 0): Reply<JsonText | undefined> {
-    return this.API.doPost(tunnel('integration_settings/getdata', { key_name, offline, setting: 0 }));
+    const request = tunnel('integration_settings/getdata', { key_name, offline, setting: 0 });
+    return this.internetService.whileReachable((signal) => this.API.doPost(request, signal));
   }
 }
 

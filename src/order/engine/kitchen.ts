@@ -141,7 +141,8 @@ function wordsOf({ product_name, remark, modifier }: OrderItemLine): string {
   return [product_name, remark || '', ...toppings.sort()].join('\n');
 }
 
-const toldUnits = ({ quantity, difference }: OrderItemLine): number =>
+/** Without the news of its next ticket. */
+export const toldUnits = ({ quantity, difference }: OrderItemLine): number =>
   round4(num(quantity) - Math.max(num(difference), 0));
 
 const isUntold = ({ addFlag, quantity, difference }: OrderItemLine | ModifierLine): boolean =>

@@ -9,7 +9,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import { type GuestEvent, GuestNotificationService } from '../api/guest-notification.service.ts';
+import type { GuestEvent } from '../api/guest-notification.service.ts';
 import { round4 } from '../engine/amounts.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
@@ -31,7 +31,6 @@ export class FollowUps {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly outletChannel = inject(OutletChannel);
   private readonly guestChannel = inject(GuestChannel);
-  private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -45,13 +44,6 @@ export class FollowUps {
       ? ['ONORDERPLACEMENT', 'ONNEWORDERGENERATION']
       : [];
     return isPaidNow && this.isSettled(order) ? [...events, 'ONORDERSETTLEMENT'] : events;
-  }
-
-  /** For the roads that have a payment stored without a save. */
-  tellGuestOfPayment(order: OrderRecord): void {
-    for (const event of this.guestEventsOf(order, true))
-      this.guestNotificationService.sendNotification(order, event);
-    this.cldOrderStatusUpdate(order, order);
   }
 
   /** For orders that the back office has closed. */

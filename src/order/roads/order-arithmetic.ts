@@ -5,6 +5,7 @@ import { OrderParams } from '../engine/order-params.ts';
 import { OrderTotalsCalculator } from '../engine/order-totals.ts';
 import { PaymentFactory } from '../engine/payment-factory.ts';
 import { storedMaster } from '../stored-master.ts';
+import { isPaidAnew, numberIfPaid } from './save.rules.ts';
 
 // The engine's classes over the record store. They keep no state, so all roads share them.
 export const orderTotals = new OrderTotalsCalculator(storedMaster);
@@ -15,4 +16,11 @@ export const paymentFactory = new PaymentFactory(storedMaster);
 export function checkTotal(order: OrderRecord): void {
   if (orderTotals.calculateOrderAmount(structuredClone(order)).finalTotal < 0)
     throw new Refusal(text('front_common.lbl_lowerdisamount'));
+}
+
+/** What every road does with an order that it is about to store. */
+export function prepareToStore(order: OrderRecord): void {
+  checkTotal(order);
+  numberIfPaid(order, storedMaster.digits);
+  if (isPaidAnew(order)) order.guestdata.receipt_print_counter = 0;
 }

@@ -1,7 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isAccepted, Refusal } from '../../core/api/refusal.ts';
 import { SureSending } from '../../core/api/sure-sending.ts';
-import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
@@ -13,14 +12,19 @@ import {
   type RegroupOperation,
   type SavedOrders,
 } from '../api/order-api.service.ts';
+import { isOn } from '../engine/amounts.ts';
 import { arrivalOf } from '../engine/arrival.ts';
 import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { FollowUps } from './follow-ups.ts';
-import { checkTotal } from './order-arithmetic.ts';
+import { GuestDishes } from './guest-dishes.ts';
+import { prepareToStore } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
-import { numberIfPaid } from './save.rules.ts';
-import { NEEDS_INTERNET, SaveRoad } from './save-road.ts';
+import { OwedReceipts } from './owed-receipts.ts';
+import { markedAsSaved } from './save.rules.ts';
+import { NEEDS_INTERNET } from './save-road.ts';
+import { StoredOrders } from './stored-orders.ts';
+import { UnheardVoids } from './unheard-voids.ts';
 
 /** Stores what a split, merge or transfer makes of some orders: all of it, or nothing. */
 @Injectable({ providedIn: 'root' })
@@ -30,18 +34,23 @@ export class RegroupRoad {
   private readonly internetService = inject(NetworkStatusService);
   private readonly syncService = inject(OrderSyncService);
   private readonly storedCopies = inject(StoredCopies);
-  private readonly saveRoad = inject(SaveRoad);
+  private readonly storedOrders = inject(StoredOrders);
+  private readonly owedReceipts = inject(OwedReceipts);
+  private readonly guestDishes = inject(GuestDishes);
   private readonly outsideBooks = inject(OutsideBooks);
+  private readonly unheardVoids = inject(UnheardVoids);
   private readonly followUps = inject(FollowUps);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly failures = new Failures('ORDEROPERATION');
-  private readonly common = new Common();
 
-  async saveSpliteMergeTransfer(orders: OrderMap, operation?: RegroupOperation): Promise<SavedOrders> {
+  /** `before` are the orders as they stood: what guests have ordered by phone is on others by now. */
+  async saveSpliteMergeTransfer(
+    orders: OrderMap,
+    operation?: RegroupOperation,
+    before: readonly OrderRecord[] = [],
+  ): Promise<SavedOrders> {
     for (const order of Object.values(orders)) {
-      if (order.guestdata.updated === ABSORBED) continue;
-      checkTotal(order);
-      numberIfPaid(order, this.common.getCurDigitsAfterDecimal());
+      if (order.guestdata.updated !== ABSORBED) prepareToStore(order);
     }
     if (!(await this.internetService.isReachable())) throw new Refusal(NEEDS_INTERNET);
     const sending = new SureSending(
@@ -64,7 +73,10 @@ export class RegroupRoad {
       this.syncService.startSyncProcess('autoSync');
       throw failure;
     });
+    for (const { guestdata } of Object.values(orders))
+      if (guestdata.updated === ABSORBED) this.unheardVoids.giveUp(guestdata.foliounkid ?? '');
     this.followUps.updateSequenceNo();
+    this.failures.onlyLog(...before.map((order) => () => this.guestDishes.tellKitchen(order)));
     for (const order of Object.values(orders)) this.keepRegrouped(order, reply).catch(this.failures.log);
     return reply;
   }
@@ -94,8 +106,10 @@ export class RegroupRoad {
     );
     if (!entry) return;
     order.guestdata.foliounkid = String(entry.foliounkid);
-    const saved = await this.orderApiService.getOrderData(order.guestdata.foliounkid);
-    await this.saveRoad.updateLocalOrder(order, saved);
-    await this.outsideBooks.afterStoring(saved, order);
+    const stored = await this.orderApiService.getOrderData(order.guestdata.foliounkid);
+    // What is new in it, the guests have ordered before.
+    const followed = await this.storedOrders.follow({ sent: markedAsSaved(order), stored, by: 'regroup' });
+    // Of what is left on it, all has been paid.
+    if (isOn(order.guestdata.generateReceiptNo)) this.owedReceipts.print(followed, 'by switch');
   }
 }

@@ -12,8 +12,6 @@ import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { arrivalOf } from '../engine/arrival.ts';
-import { num } from '../engine/amounts.ts';
-import { isClosed } from '../engine/is-settled.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
@@ -23,10 +21,12 @@ import { CashBack } from './cash-back.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { EarlierSaves } from './earlier-saves.ts';
 import { FollowUps } from './follow-ups.ts';
+import { GuestDishes } from './guest-dishes.ts';
 import { AccountPostings } from './hotel/account-postings.ts';
-import { checkTotal, orderParams } from './order-arithmetic.ts';
+import { checkTotal, orderParams, prepareToStore } from './order-arithmetic.ts';
 import { OutsideBooks } from './outside-books.ts';
-import { awaitsNumber, contentOf, isPaidAnew, markedAsSaved, numberIfPaid } from './save.rules.ts';
+import { awaitsNumber, contentOf, markedAsSaved } from './save.rules.ts';
+import { StoredOrders } from './stored-orders.ts';
 
 export type SaveResult =
   /** `foliounkid` is empty while the order is only on this device. */
@@ -53,6 +53,8 @@ export class SaveRoad {
   private readonly accountPostings = inject(AccountPostings);
   private readonly followUps = inject(FollowUps);
   private readonly cashBack = inject(CashBack);
+  private readonly guestDishes = inject(GuestDishes);
+  private readonly storedOrders = inject(StoredOrders);
   private readonly dayCloseGate = inject(DayCloseGate);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -73,12 +75,6 @@ export class SaveRoad {
     });
     this.running.set(key, { content, result });
     return result;
-  }
-
-  /** After the back office has stored `sent`, its copy becomes the local one; a closed order leaves. */
-  async updateLocalOrder(sent: OrderRecord, saved: OrderRecord): Promise<void> {
-    const closed = isClosed(saved, this.common.getCurDigitsAfterDecimal());
-    await this.databaseService.keepSavedOrder(sent, closed ? undefined : saved);
   }
 
   private async save(order: OrderRecord): Promise<SaveResult> {
@@ -113,7 +109,7 @@ export class SaveRoad {
   /** Should the save be refused, the order may have something due by the next one. */
   private copyToSend(order: OrderRecord): OrderRecord {
     const sent = structuredClone(order);
-    numberIfPaid(sent, this.common.getCurDigitsAfterDecimal());
+    prepareToStore(sent);
     return sent;
   }
 
@@ -124,7 +120,6 @@ export class SaveRoad {
     try {
       await this.outsideBooks.beforeStoring([order]);
       sent = this.copyToSend(order);
-      if (isPaidAnew(sent)) sent.guestdata.receipt_print_counter = 0;
       arrived = await this.earlierSaves.prepare(sent);
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });
     } catch (error) {
@@ -194,51 +189,21 @@ export class SaveRoad {
     return result;
   }
 
-  /** The order is safe by now, so nothing in here may make the save look failed. */
   private async afterSave(
     sent: OrderRecord,
     foliounkid: string,
     copy: OrderRecord | undefined,
     stock?: MenuStock[],
   ): Promise<OrderRecord> {
-    const saved = copy ?? {
+    const stored = copy ?? {
       ...markedAsSaved({ ...sent, guestdata: { ...sent.guestdata, foliounkid } }),
       // Its new parts have yet to learn their ids.
       pushed: unansweredNote(sent),
       ...{ unsynced: false, edition: undefined, draft: undefined },
     };
-    const taken = sent.paymentdata.filter(isTakenHere);
-    if (isPaidAnew(sent)) await this.countReceiptsAnew(saved).catch(this.failures.log);
-
-    this.failures.onlyLog(
-      () => this.followUps.openCashDrawer(taken),
-      () => this.cashBack.afterSave(sent),
-      () => this.followUps.sendToBarController(sent),
-      () => this.followUps.announceTables([sent]),
-      () => sent.ispmsactive && this.accountPostings.reportReceipt(taken.find(isLive), saved.guestdata),
-      () => this.followUps.updateMenuItemStock(stock, sent),
-      () => this.tellGuest(sent, saved),
-      () => this.followUps.cldOrderStatusUpdate(sent, copy),
-    );
-    await this.updateLocalOrder(sent, saved).catch(this.failures.log);
-    await this.outsideBooks.afterStoring(saved, sent).catch(this.failures.log);
-    return saved;
-  }
-
-  /** A back office may keep the higher of two counts. */
-  private async countReceiptsAnew({ guestdata }: OrderRecord): Promise<void> {
-    if (!num(guestdata.receipt_print_counter)) return;
-    guestdata.receipt_print_counter = 0;
-    await this.orderApiService.updatePrintCount(guestdata.foliounkid!, 'RECEIPT', 0);
-  }
-
-  private tellGuest(sent: OrderRecord, saved: OrderRecord): void {
-    if (sent.unsynced) {
-      this.guestNotificationService.sendKept(sent.guestdata.guestunkid, saved).catch(this.failures.log);
-    }
-    for (const event of this.followUps.guestEventsOf(sent)) {
-      this.guestNotificationService.sendNotification(saved, event);
-    }
+    const charged = sent.ispmsactive && sent.paymentdata.find((line) => isTakenHere(line) && isLive(line));
+    if (charged) this.failures.onlyLog(() => this.accountPostings.reportReceipt(charged, stored.guestdata));
+    return this.storedOrders.follow({ sent, stored, stock, by: 'save' });
   }
 
   private async saveOnDevice(order: OrderRecord, unanswered?: unknown): Promise<SaveResult> {
@@ -246,7 +211,6 @@ export class SaveRoad {
     if (!order.guestdata.display_order_no)
       Object.assign(order.guestdata, { manageordno: '0', display_order_no: orderParams.ownNumber() });
     const saved = { ...markedAsSaved(order), unsynced: true };
-    if (order.paymentdata.some(isTakenHere)) saved.guestdata.receipt_print_counter = 0;
     const isStored = await this.databaseService
       .saveOrder(saved.guestdata.guestunkid, saved)
       .catch((error: unknown) => {
@@ -261,6 +225,7 @@ export class SaveRoad {
       () => this.followUps.openCashDrawer(order.paymentdata.filter(isTakenHere)),
       () => this.cashBack.afterSave(order),
       () => this.followUps.takeOffStock(order),
+      () => this.guestDishes.tellKitchen(order, saved),
     );
     return { status: 'success', foliounkid: '', data: { ...saved, edition: saved.draft, draft: undefined } };
   }

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { accepted, messageOf, Refusal } from '../../core/api/refusal.ts';
+import { messageOf, Refusal } from '../../core/api/refusal.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
@@ -7,25 +7,27 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService, type OrderMap, type SavedOrders } from '../api/order-api.service.ts';
 import { TransactionLockService } from '../api/transaction-lock.service.ts';
 import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { OrderPrinter, type SettlementResult } from '../ports.ts';
 import { Failures } from '../../ui/failures.ts';
+import { DayCloseGate } from './day-close-gate.ts';
 import { FollowUps } from './follow-ups.ts';
 import { OutsideBooks } from './outside-books.ts';
 import { OwedReceipts, type Receipt } from './owed-receipts.ts';
 import { RecallRoad } from './recall-road.ts';
 import { SaveRoad } from './save-road.ts';
+import { StoredOrders } from './stored-orders.ts';
 
 /** What happens around the settlement dialogs. */
 @Injectable({ providedIn: 'root' })
 export class SettleRoad {
   private readonly orderApiService = inject(OrderApiService);
   private readonly transactionLockService = inject(TransactionLockService);
-  private readonly guestNotificationService = inject(GuestNotificationService);
+  private readonly dayCloseGate = inject(DayCloseGate);
+  private readonly storedOrders = inject(StoredOrders);
   private readonly internetService = inject(NetworkStatusService);
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly zqAlert = inject(AlertService);
@@ -62,6 +64,7 @@ export class SettleRoad {
   }
 
   async preCheckingForMultiSettle(foliounkids: string): Promise<true> {
+    this.recallRoad.checkMaySettle();
     if (!this.internetService.online) throw this.failures.noInternet();
     await this.recallRoad.checkSynchronised(foliounkids);
     await this.transactionLockService.canContinueNetLock(foliounkids);
@@ -80,7 +83,8 @@ export class SettleRoad {
     if (!this.internetService.online) throw this.failures.noInternet();
     const settlement = { orders: Object.values(orders), receipt: 'none' } as const;
     await this.outsideBooks.beforeBulk(settlement.orders);
-    const send = () => this.orderApiService.syncMultipleOrder(orders).then(accepted);
+    const send = () =>
+      this.orderApiService.syncMultipleOrder(orders).then((reply) => this.dayCloseGate.accepted(reply));
     const reply = await this.loader
       .during(() => this.owedReceipts.sendNoted(settlement, send))
       .catch((error: unknown) => Promise.reject(error instanceof RequestError ? undefined : error));
@@ -92,7 +96,10 @@ export class SettleRoad {
   async followMultiSettle(foliounkids: string, type: Pick<PaymentLine, 'linkmasterunkid'>): Promise<void> {
     // Left on the device, they could be paid again as soon as the network goes.
     await this.followUps.removeLocalOrders(foliounkids.split(',')).catch(this.failures.log);
-    this.tellSettled(foliounkids).catch(this.failures.log);
+    this.orderApiService
+      .getmultiOrderData(foliounkids)
+      .then((orders) => this.storedOrders.followList(orders))
+      .catch(this.failures.log);
     void this.owedReceipts.settle();
     this.followUps.openCashDrawer([type]);
   }
@@ -118,13 +125,5 @@ export class SettleRoad {
       this.failures.reportUnsaved(failure);
       throw false;
     }
-  }
-
-  /** The other terminals' floors, and the guests. */
-  private async tellSettled(foliounkids: string): Promise<void> {
-    const orders = await this.orderApiService.getmultiOrderData(foliounkids);
-    this.followUps.announceTables(orders);
-    this.guestNotificationService.sendNotification(orders, 'ONORDERSETTLEMENT');
-    for (const order of orders) this.followUps.cldOrderStatusUpdate(order, order);
   }
 }

@@ -4,17 +4,16 @@ import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { text } from '../../core/texts/text.ts';
 import { PmsService } from '../../order/api/pms.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { OrderService } from '../../order/order.service.ts';
 import { OrderPrinter } from '../../order/ports.ts';
 import { HeldDishes } from '../../services/order-actions/held-dishes.service.ts';
 import { OrderActions, type OrderKeys } from '../../services/order-actions/order-actions.service.ts';
+import { RoomCharge } from '../../services/settlement/room-charge.ts';
 import { NewOrderService } from '../../shell/landing/new-order.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { TablePanel } from '../shared/table-panel/table-panel.ts';
 import type { PanelRequest } from '../shared/table-panel/table-panel.types.ts';
@@ -30,11 +29,11 @@ export class RoomActions {
   private readonly heldDishes = inject(HeldDishes);
   private readonly orderOp = inject(OrderService);
   private readonly orderPrinter = inject(OrderPrinter);
+  private readonly roomCharge = inject(RoomCharge);
   private readonly pms = inject(PmsService);
   private readonly newOrderService = inject(NewOrderService);
   private readonly nav = inject(NavigatorService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ROOMSERVICE');
   private readonly common = new Common();
   private selectedRoom?: Room;
@@ -102,16 +101,11 @@ export class RoomActions {
   }
 
   private async postCharges(keys: OrderKeys): Promise<void> {
+    if (!this.orderActions.checkSaved([keys.foliounkid])) return;
     const order = await this.orderActions.recall(keys, { toSettle: true });
     if (!order || !(await unlessDismissed(this.heldDishes.confirmPayment(order)))) return;
-    // The posting closes it.
-    this.loader.showLoader();
-    const posted = await this.orderOp
-      .postChargesToRoom(order, 'room-service')
-      .catch((failure: unknown) =>
-        this.failures.report(failure, { fallback: text('payment.lbl_room_not_charged') }),
-      );
-    // A posting whose answer was lost may have settled the order all the same.
+    const posted = await this.roomCharge.post(order, 'room-service');
+    // One without an answer may have settled the order all the same.
     if (!posted) return this.board.reload();
     this.orderOp
       .getOrderUnConditionally(keys)

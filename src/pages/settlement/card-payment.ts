@@ -5,6 +5,7 @@ import { text } from '../../core/texts/text.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import type { Payment } from '../../order/engine/settlement/settlement.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
+import { PaymentLookup } from '../../order/roads/payment-lookup.ts';
 import { SaveRoad } from '../../order/roads/save-road.ts';
 import { gatewayResponseOf } from '../../services/settlement/payment-gateway.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
@@ -24,6 +25,7 @@ export class CardPayment {
   private readonly saveRoad = inject(SaveRoad);
   private readonly accountCharges = inject(AccountCharges);
   private readonly journal = inject(PaymentJournal);
+  private readonly lookup = inject(PaymentLookup);
   private readonly gatewayResults = inject(GatewayResults);
   private readonly modalCtrl = inject(ModalService);
   private readonly loader = inject(LoaderService);
@@ -64,7 +66,7 @@ export class CardPayment {
 
   /** The guest may have paid although no verdict has come. */
   private async findOut(saved: OrderRecord, pending: PaymentLine): Promise<void> {
-    const order = await this.loader.during(() => this.journal.recorded(saved, pending.hash_code));
+    const order = await this.loader.during(() => this.lookup.recorded(saved, pending.hash_code));
     if (!order) {
       const message = order === false ? 'payment.lbl_card_unconfirmed' : 'payment.lbl_outcome_unknown';
       return this.failures.tell('Alert', text(message));

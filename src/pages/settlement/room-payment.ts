@@ -1,12 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import { isAccepted, messageOf } from '../../core/api/refusal.ts';
+import { messageOf } from '../../core/api/refusal.ts';
 import { escapeHtml } from '../../core/html.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
 import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import type { SettlementResult } from '../../order/ports.ts';
-import { postingConfigOf } from '../../order/roads/hotel/posting-forms.ts';
 import { RoomPosting } from '../../order/roads/hotel/room-posting.ts';
 import { orderTotals } from '../../order/roads/order-arithmetic.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
@@ -40,34 +39,28 @@ export class RoomPayment {
       if (!isExternalPosting(line)) copy.guestdata.linkpaymentmasterid = line.paymenttypeunkid ?? '';
       if (takesGuest) updateGuestInfo(copy.guestdata, stay);
       this.journal.note(copy, [payment], payment);
-      return this.posToPmsPosting(copy, stay, payment);
+      return this.postTo(stay, copy, payment);
     });
     return data && { action: 'POSTING-DONE', data, settleOrderWithPrint };
   }
 
-  private async posToPmsPosting(
-    order: OrderRecord,
+  private async postTo(
     stay: ChosenRoom,
+    order: OrderRecord,
     payment: PaymentLine,
   ): Promise<OrderRecord | undefined> {
-    const { authcode = '' } = postingConfigOf(payment);
     try {
-      const reply = await this.roomPosting.posting(order, stay, authcode, payment, 1, 'settlement');
-      if (!isAccepted(reply, 200)) return await this.tellFailure(text('common.lbl29'), reply);
-      await this.roomPosting.afterPosting(order, payment, reply).catch(this.failures.log);
-      return order;
+      return await this.roomPosting.postAll(order, stay, payment, 'settlement');
     } catch (failure) {
-      if (!failure) return undefined;
-      // Only the answer may have been lost.
-      return (await this.journal.postedUnheard(order, payment)) ?? this.tellFailure('Error', failure);
+      return failure ? this.tellFailure(failure) : undefined;
     }
   }
 
   /** A reload fails the request too, so the journal's note must stay until this has been read. */
-  private async tellFailure(title: string, failure: unknown): Promise<undefined> {
+  private async tellFailure(failure: unknown): Promise<undefined> {
     this.failures.log(failure);
     const message = escapeHtml(messageOf(failure) || 'Something went wrong while posting!');
-    await unlessDismissed(this.zqAlert.showAlertMessage(title, message));
+    await unlessDismissed(this.zqAlert.showAlertMessage('Error', message));
   }
 
   /** Whether the room's guest becomes the order's; undefined calls the posting off. */

@@ -71,7 +71,7 @@ export class RegroupSave {
       const content = contentOf(orders);
       const save = async (set: SplitMergeTransferSet) => {
         const now = await this.read(keys);
-        if (contentOf(now) === content) return this.save(set, operation);
+        if (contentOf(now) === content) return this.save(set, operation, now);
         this.followUps.announceTables([...orders, ...now]);
         throw this.failures.refusal('Warning', text('order.lbl_changed_meanwhile'));
       };
@@ -81,17 +81,18 @@ export class RegroupSave {
     });
   }
 
-  /** One request for the whole set, so that it is stored whole or not at all. `noted` notes what is to be printed. */
+  /** One request for the whole set, so that it is stored whole or not at all. `before` are the orders as they stood. `noted` notes what is to be printed. */
   async save(
     set: SplitMergeTransferSet,
     operation: RegroupOperation,
+    before: readonly OrderRecord[],
     noted = (send: () => Promise<SavedOrders>) => send(),
   ): Promise<SavedOrders> {
     try {
       return await this.loader.during(async () => {
         // Should the application die from here on, the numbers of the new orders stay taken.
         await this.storage.flush();
-        return noted(() => this.orderOp.saveSpliteMergeTransfer(set, operation));
+        return noted(() => this.orderOp.saveSpliteMergeTransfer(set, operation, before));
       });
     } catch (failure) {
       const fallback = text(isUnanswered(failure) ? 'order.lbl_regroup_unanswered' : NOT_DONE[operation]);

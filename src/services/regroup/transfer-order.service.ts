@@ -74,7 +74,7 @@ export class TransferOrderService {
     await this.editors.transfer(order, async ([source, target]) => {
       const { table_name, display_order_no } = source.guestdata;
       const message = `${text('order.lbl_item_transfer')} ${table_name} / #${display_order_no}`;
-      const saving = this.regroupSave.save(setOf([source, target]), 'OTHER', (send) =>
+      const saving = this.regroupSave.save(setOf([source, target]), 'OTHER', [order], (send) =>
         this.sendPrinted('printitemtransfer', target, message, send),
       );
       return !!(await unlessDismissed(saving));

@@ -1,16 +1,11 @@
-import { inject, Injectable } from '@angular/core';
-import { DatabaseService } from '../../core/database/database.service.ts';
+import { DestroyRef, inject, Injectable } from '@angular/core';
 import { EventBus } from '../../core/event-bus.ts';
-import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
-import { isLive } from '../../order/engine/line-facts.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import { identityOf, type OrderIdentity } from '../../order/engine/stored-ids.ts';
-import { CashBack } from '../../order/roads/cash-back.ts';
-import { FollowUps } from '../../order/roads/follow-ups.ts';
-import { OutsideBooks } from '../../order/roads/outside-books.ts';
+import { PaymentLookup } from '../../order/roads/payment-lookup.ts';
+import { StoredOrders } from '../../order/roads/stored-orders.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { paymentName } from '../order-actions/unsaved-orders.ts';
@@ -28,6 +23,8 @@ interface OrderPayments extends Header {
   /** The guest may still pay that one. */
   atGateway?: boolean;
   settleOrderWithPrint?: boolean;
+  /** Nobody could be asked yet, which the user has been told. */
+  isInDoubt?: boolean;
 }
 
 /** Of what no order shows: all that can be said of it later. */
@@ -36,11 +33,11 @@ interface Doubt {
   message: string;
 }
 
-/** `tab` is the browser tab that is at it. */
+/** `tab` is the browser tab that is at it; none, where nobody is any more. */
 type PaymentUnderWay = { tab?: string } & (OrderPayments | Doubt);
 
 declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     'payment-under-way': PaymentUnderWay[];
   }
 }
@@ -52,117 +49,118 @@ declare module '../../core/event-bus.ts' {
   }
 }
 
-/** As it was stored, but with its news as they were sent: the kitchen has yet to hear of them. */
-export function asPosted(sent: OrderRecord, { guestdata, paymentdata }: OrderRecord): OrderRecord {
-  const { isNewOrder } = sent.guestdata;
-  return { ...sent, guestdata: { ...guestdata, isNewOrder }, paymentdata };
-}
-
 /** Notes the payments of the open settlement, so that after a reload or a crash the cashier learns what became of them. */
 @Injectable({ providedIn: 'root' })
 export class PaymentJournal {
   private readonly storage = inject(StorageService);
-  private readonly databaseService = inject(DatabaseService);
   private readonly eventListener = inject(EventBus);
-  private readonly storedCopies = inject(StoredCopies);
-  private readonly internetService = inject(NetworkStatusService);
-  private readonly outsideBooks = inject(OutsideBooks);
-  private readonly cashBack = inject(CashBack);
-  private readonly followUps = inject(FollowUps);
+  private readonly lookup = inject(PaymentLookup);
+  private readonly storedOrders = inject(StoredOrders);
   private readonly afterVerdict = inject(AfterVerdict);
   private readonly failures = new Failures('SETTLEMENT');
 
+  /** One round after the other, or a receipt would come out twice. */
+  private telling = Promise.resolve();
+
   constructor() {
     void claimTab(THIS_TAB);
+    const onNetwork = ({ data }: { data: string }) => data === 'online' && this.tellInterrupted();
+    this.eventListener.subscribe('app:InternetStatus', onNetwork, inject(DestroyRef));
   }
 
-  /** `sent` is on its way to the gateway or the hotel. */
+  /**
+   * `sent` is on its way to the gateway or the hotel: that stays noted until `clear`, whatever is taken meanwhile. All else
+   * that had been taken has been sent with it.
+   */
   note(noted: OrderRecord, lines: PaymentLine[], sent?: PaymentLine): void {
-    if (!lines.length) return this.clear();
+    const stillOut = this.own.filter((entry) => hashOf(entry) && hashOf(entry) !== sent?.hash_code);
+    if (!lines.length) return this.keep(stillOut);
     const payments = lines.map(paymentName);
     const atGateway = sent?.void === VoidKind.failOnlinePayment;
     const { hash_code, settleOrderWithPrint } = sent ?? {};
     const { guestdata, orderdata } = identityOf(noted);
     const order = { ...guestdata, orderdata, payments };
-    this.add({ tab: THIS_TAB, ...order, sent: hash_code, atGateway, settleOrderWithPrint });
+    this.keep([...stillOut, { ...order, sent: hash_code, atGateway, settleOrderWithPrint }]);
   }
 
   /** What is on its way to somebody else's books, and belongs to no order yet. */
   noteDoubt(title: string, message: string): void {
-    this.add({ tab: THIS_TAB, title, message });
+    this.keep([{ title, message }]);
   }
 
+  /** The user knows what has become of them, or has given them up. */
   clear(): void {
-    this.forget(THIS_TAB);
+    this.keep([]);
   }
 
-  /** The back office's order if it counts that payment, false if it doesn't, undefined when it can't be asked. */
-  async recorded(order: OrderIdentity, hashCode: number): Promise<OrderRecord | false | undefined> {
-    const copies = await this.internetService
-      .whileReachable((signal) => this.storedCopies.of([order], signal))
-      .catch(this.failures.log);
-    const isPaidBy = ({ paymentdata }: OrderRecord) =>
-      paymentdata.some((line) => isLive(line) && line.hash_code === hashCode);
-    const { foliounkid, display_order_no } = order.guestdata;
-    const isFindable = !!foliounkid || !!display_order_no || order.orderdata.length > 0;
-    return copies && (copies.find((copy) => copy && isPaidBy(copy)) ?? (isFindable ? false : undefined));
+  /** Nobody has ended them, as when the session ends first: whoever signs in next is told. */
+  leave(): void {
+    this.store([...this.others, ...this.own.map((entry) => ({ ...entry, tab: undefined }))]);
   }
 
-  /** The order as a room has paid it although no answer came. */
-  async postedUnheard(sent: OrderRecord, payment: PaymentLine): Promise<OrderRecord | undefined> {
-    const posted = await this.recorded(sent, payment.hash_code);
-    if (!posted) return undefined;
-    await this.databaseService.keepSavedOrder(sent).catch(this.failures.log);
-    await this.outsideBooks.afterPosting(sent, posted);
-    this.failures.onlyLog(
-      () => this.cashBack.afterSave(sent),
-      () => this.followUps.announceTables([posted]),
-      () => this.followUps.tellGuestOfPayment(posted),
-    );
-    return asPosted(sent, posted);
-  }
-
-  /** What a tab has left that was closed, reloaded or killed. */
-  async tellInterrupted(): Promise<void> {
-    await claimTab(THIS_TAB);
-    for (const entry of this.without(THIS_TAB)) {
-      if (!entry.tab || (await claimTab(entry.tab))) await this.tell(entry);
-    }
+  /** What has been left, or what a tab has that was closed, reloaded or killed. */
+  tellInterrupted(): Promise<void> {
+    return (this.telling = this.telling.then(async () => {
+      await claimTab(THIS_TAB);
+      for (const entry of this.others)
+        if (this.storage.read('islogin') && (!entry.tab || (await claimTab(entry.tab))))
+          await this.tell(entry).catch(this.failures.log);
+    }));
   }
 
   private async tell(entry: PaymentUnderWay): Promise<void> {
     if ('message' in entry) {
       this.failures.tell(entry.title, entry.message);
-      return this.forget(entry.tab);
+      return this.replace(entry);
     }
     const noted = { guestdata: entry, orderdata: entry.orderdata ?? [] };
-    const recorded = entry.sent !== undefined && (await this.recorded(noted, entry.sent));
+    const recorded = entry.sent !== undefined && (await this.lookup.recorded(noted, entry.sent));
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
     if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
     const title = `${text('front_common.lbl_order')} ${entry.display_order_no}`;
-    this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
-    this.forget(entry.tab);
+    if (recorded !== undefined || !entry.isInDoubt)
+      this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
+    // Its receipt and the tax office wait for the answer. What an earlier build has noted may never be found.
+    if (recorded === undefined && entry.orderdata) return this.replace(entry, { ...entry, isInDoubt: true });
+    this.replace(entry);
     if (!recorded) return;
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
     if (entry.atGateway) await this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
     else {
       this.eventListener.publish('order:posted', recorded);
-      await this.outsideBooks.afterPayment(recorded);
+      await this.storedOrders.follow({ stored: recorded, by: 'gateway' });
     }
   }
 
-  private add(entry: PaymentUnderWay): void {
-    // A full store must not keep anybody from paying.
-    this.failures.onlyLog(() => this.storage.add('payment-under-way', [...this.without(THIS_TAB), entry]));
-  }
-
-  private without(tab?: string): PaymentUnderWay[] {
+  private get all(): PaymentUnderWay[] {
     // An earlier build has left a single one.
-    return [this.storage.read('payment-under-way') ?? []].flat().filter((entry) => entry.tab !== tab);
+    return [this.storage.read('payment-under-way') ?? []].flat();
   }
 
-  private forget(tab?: string): void {
-    if (this.storage.read('payment-under-way')) this.storage.add('payment-under-way', this.without(tab));
+  private get own(): PaymentUnderWay[] {
+    return this.all.filter(({ tab }) => tab === THIS_TAB);
+  }
+
+  private get others(): PaymentUnderWay[] {
+    return this.all.filter(({ tab }) => tab !== THIS_TAB);
+  }
+
+  private keep(own: PaymentUnderWay[]): void {
+    this.store([...this.others, ...own.map((entry) => ({ ...entry, tab: THIS_TAB }))]);
+  }
+
+  private replace(told: PaymentUnderWay, ...by: PaymentUnderWay[]): void {
+    const isOther = (entry: PaymentUnderWay) => JSON.stringify(entry) !== JSON.stringify(told);
+    this.store([...this.all.filter(isOther), ...by]);
+  }
+
+  private store(entries: PaymentUnderWay[]): void {
+    // A full store must not keep anybody from paying.
+    if (entries.length || this.all.length)
+      this.failures.onlyLog(() => this.storage.add('payment-under-way', entries));
   }
 }
+
+/** Of the payment that has been sent. */
+const hashOf = (entry: PaymentUnderWay): number | undefined => ('sent' in entry ? entry.sent : undefined);

@@ -92,6 +92,7 @@ describe('posting to a room', () => {
   it('warns when the answer is lost, and a second attempt charges nothing more', async () => {
     const order = await roomOrder('ROOM');
     await fault('pms:chargepost', 'lose-reply', { times: 99 });
+    await fault('order/list', 'lose-request', { times: 99 });
     await expect(post(order)).rejects.toMatchObject({
       message: expect.stringMatching(/may have been charged/) as string,
     });
@@ -321,6 +322,36 @@ describe('payments on a hotel account', () => {
     await demo('requests', undefined, 'DELETE');
     await till.save(order);
     expect(await requestsTo(`posting:${path}`)).toEqual([]);
+  });
+
+  it('are not charged again while nobody knows of the first charge, and each void says so', async () => {
+    const saved = await till.save(await paidOnAccount('ACCT'));
+    await fault('posting:accountchargevoid', 'lose-request', { times: 99 });
+    await refuseOnce('order/void', 'Not now.');
+    expect(await voidOrders(till, [saved])).toEqual({ rejected: false });
+    await answer('may have been carried out', 'OK');
+    await answer('Not now.', 'OK');
+    await demo('faults', undefined, 'DELETE');
+    await TestBed.inject(OutsideBooks).settle();
+    expect(await standing()).toEqual(['accountcharge']);
+    expect(await voidOrders(till, [saved])).toEqual({ result: true });
+    await answer(`${saved.guestdata.display_order_no}: The hotel did not answer`, 'OK');
+    expect(await requestsTo('posting:accountchargevoid')).toHaveLength(1);
+  });
+
+  it('are named when the page died while the hotel took their charge back', async () => {
+    const saved = await till.save(await paidOnAccount('ACCT'));
+    await fault('posting:accountchargevoid', 'hold');
+    const voiding = voidOrders(till, [saved]);
+    const isSent = () =>
+      till.storage.read('reversed-payments')?.some((entry) => entry.includes('chargevoid'));
+    await expect.poll(isSent).toBe(true);
+    // The next page knows only what is on the disk.
+    const books = TestBed.runInInjectionContext(() => new OutsideBooks());
+    await books.settle();
+    await answer('may have been carried out', 'OK');
+    await demo('faults', undefined, 'DELETE');
+    await voiding;
   });
 
   it('are named with their order when the hotel refuses them, and saved all the same', async () => {

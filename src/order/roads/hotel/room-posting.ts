@@ -1,15 +1,15 @@
 import { inject, Injectable } from '@angular/core';
 import { accepted, isUnanswered, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
-import { DatabaseService } from '../../../core/database/database.service.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
-import type { PaymentTypeRecord } from '../../../core/records/master-data.ts';
+import type { MenuStock, PaymentTypeRecord } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { isOn } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
+import { OrderApiService } from '../../api/order-api.service.ts';
 import type { PostingReply } from '../../api/pms.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
@@ -18,12 +18,14 @@ import { Settlement } from '../../engine/settlement/settlement.ts';
 import { isExternalPosting, isOwnPosting } from '../../engine/settlement/tenders.ts';
 import { storedMaster } from '../../stored-master.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { CashBack } from '../cash-back.ts';
+import { DayCloseGate } from '../day-close-gate.ts';
 import { bringToDay } from '../day-close.rules.ts';
 import { FollowUps } from '../follow-ups.ts';
-import { checkTotal, orderParams, paymentFactory } from '../order-arithmetic.ts';
+import { checkTotal, orderParams, paymentFactory, prepareToStore } from '../order-arithmetic.ts';
 import { OutsideBooks } from '../outside-books.ts';
+import { PaymentLookup } from '../payment-lookup.ts';
 import { Reversals } from '../reversals.ts';
+import { StoredOrders } from '../stored-orders.ts';
 import { type AskedTender, TenderChecks } from '../tender-checks.ts';
 import { AccountPostings } from './account-postings.ts';
 import { HotelRequests, isDone, type PostingPayment, UnmappedCategory } from './hotel-requests.ts';
@@ -32,8 +34,8 @@ import { postingConfigOf, type RoomInfo, roomInfoOf, type Sign } from './posting
 /** Charges an order to a guest's room. The back office saves the order with the same request. */
 @Injectable({ providedIn: 'root' })
 export class RoomPosting {
+  private readonly orderApiService = inject(OrderApiService);
   private readonly storage = inject(StorageService);
-  private readonly databaseService = inject(DatabaseService);
   private readonly internetService = inject(NetworkStatusService);
   private readonly loader = inject(LoaderService);
   private readonly hotelRequests = inject(HotelRequests);
@@ -41,7 +43,9 @@ export class RoomPosting {
   private readonly tenderChecks = inject(TenderChecks);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly followUps = inject(FollowUps);
-  private readonly cashBack = inject(CashBack);
+  private readonly storedOrders = inject(StoredOrders);
+  private readonly lookup = inject(PaymentLookup);
+  private readonly dayCloseGate = inject(DayCloseGate);
   private readonly reversals = inject(Reversals);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -88,19 +92,28 @@ export class RoomPosting {
     header.generateReceiptNo = 1;
     onSend?.(order, payment);
 
-    return this.loader.during(async () => {
-      const reply = await this.posting(
-        order,
-        room,
-        postingConfigOf(type).authcode ?? '',
-        payment,
-        1,
-        pageName,
-      );
-      accepted(reply, 200);
-      await this.afterPosting(order, payment, reply).catch(this.failures.log);
-      return order;
-    });
+    return this.loader.during(() => this.postAll(order, room, payment, pageName));
+  }
+
+  /** Gives the order as the room has paid it. Rejects only if it hasn't, or if nobody knows. */
+  async postAll(
+    order: OrderRecord,
+    room: RoomInfo,
+    payment: PaymentLine,
+    pageName: string,
+  ): Promise<OrderRecord> {
+    const { authcode = '' } = postingConfigOf(payment);
+    let reply;
+    try {
+      reply = accepted(await this.posting(order, room, authcode, payment, 1, pageName), 200);
+    } catch (failure) {
+      // Only the answer may have been lost, and browsers repeat a request by themselves: then the repeat is refused.
+      const posted = !!failure && (await this.lookup.recorded(order, payment.hash_code));
+      if (posted) return this.follow(order, posted);
+      if (failure) this.dayCloseGate.refused();
+      throw failure;
+    }
+    return this.afterPosting(order, payment, reply);
   }
 
   /** One posting payment; `sign` -1 takes it back from an outside hotel system. */
@@ -112,7 +125,7 @@ export class RoomPosting {
     sign: Sign = 1,
     pageName = '',
   ): Promise<PostingReply> {
-    if (sign > 0) checkTotal(order);
+    if (sign > 0) prepareToStore(order);
     order.menuitemstockisactive = this.common.menuitemstockisactive();
     if (!this.internetService.isInternetConnected()) {
       throw this.failures.refusal(
@@ -170,29 +183,38 @@ export class RoomPosting {
       baldue: 0,
     });
     const stay = [room.room, room.masterfolio, room.roomType, room.ratetype, room.resno, room.guestname];
-    return { ...payment, description: [...stay, payment.description].join('|') };
+    return { ...payment, add: 0, description: [...stay, payment.description].join('|') };
   }
 
   /** What follows an accepted posting; `order` gets its id and its receipt number. */
-  async afterPosting(order: OrderRecord, payment: PaymentLine, reply: PostingReply): Promise<void> {
+  private async afterPosting(
+    order: OrderRecord,
+    payment: PaymentLine,
+    { requestid, foliounkid, voucher_no, stockitem }: PostingReply,
+  ): Promise<OrderRecord> {
     const header = order.guestdata;
-    if (reply.requestid) this.reversals.remember('roomcharge', payment, reply.requestid);
-    header.foliounkid ||= String(reply.foliounkid ?? '');
-    header.receiptno = reply.voucher_no;
-    // Left on the device, it would look unpaid as soon as the network goes.
-    await this.databaseService.keepSavedOrder(order).catch(this.failures.log);
-    await this.outsideBooks.afterPosting(order);
-    this.cashBack.afterSave(order);
+    if (requestid) this.reversals.remember('roomcharge', payment, requestid);
+    header.foliounkid ||= String(foliounkid ?? '');
+    header.receiptno = voucher_no;
     if (isExternalPosting(payment) && this.common.isPMSActive('VIEWPOINT')) {
-      const info = [this.hotelRequests.outletName, header.display_order_no, header.pax, reply.voucher_no];
-      this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(reply.requestid), info.join(', '));
+      const info = [this.hotelRequests.outletName, header.display_order_no, header.pax, voucher_no];
+      this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(requestid), info.join(', '));
     }
-    this.followUps.updateMenuItemStock(reply.stockitem, order);
-    this.followUps.sendToBarController(order);
-    this.followUps.tellGuestOfPayment(order);
-    this.followUps.announceTables([order]);
-    this.followUps.updateSequenceNo();
-    if (Number(header.type) === OrderTypeCode.RoomService)
-      await this.hotelRequests.markDirty(header).catch(this.failures.log);
+    const stored = await this.orderApiService.getOrderData(header.foliounkid!).catch(this.failures.log);
+    return this.follow(order, stored ?? order, stockitem);
   }
+
+  private async follow(sent: OrderRecord, posted: OrderRecord, stock?: MenuStock[]): Promise<OrderRecord> {
+    const stored = await this.storedOrders.follow({ sent, stored: posted, stock, by: 'posting' });
+    this.followUps.updateSequenceNo();
+    if (Number(sent.guestdata.type) === OrderTypeCode.RoomService)
+      await this.hotelRequests.markDirty(sent.guestdata).catch(this.failures.log);
+    return { ...asPosted(sent, stored), paymentdata: sent.paymentdata };
+  }
+}
+
+/** As it was stored, but with its news as they were sent: the kitchen has yet to hear of them. */
+export function asPosted(sent: OrderRecord, { guestdata, paymentdata }: OrderRecord): OrderRecord {
+  const { isNewOrder } = sent.guestdata;
+  return { ...sent, guestdata: { ...guestdata, isNewOrder }, paymentdata };
 }

@@ -1,13 +1,8 @@
 import { inject, Injectable } from '@angular/core';
-import { Common } from '../../../core/common.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
-import { StorageService } from '../../../core/records/storage.service.ts';
-import { isOn, sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
-import { isChanged, isHeld, unheardOf } from '../../../order/engine/kitchen.ts';
-import { isLive } from '../../../order/engine/line-facts.ts';
-import type { OrderItemLine, OrderRecord } from '../../../order/engine/order-record.ts';
-import { isSamePart } from '../../../order/engine/stored-ids.ts';
+import { isChanged } from '../../../order/engine/kitchen.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderPrinter, type TicketPrinter } from '../../../order/ports.ts';
 import { printTickets } from '../../../order/roads/cut-off-saves.ts';
@@ -18,15 +13,6 @@ import { differs, hasChanged, isNew } from '../open-orders/open-orders.rules.ts'
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 import type { PrintPlan } from './saving.rules.ts';
 
-declare module '../../../core/records/stored-records.ts' {
-  interface StoredRecords {
-    /** By their ids, how many of guests' dishes this terminal knows to have been sent to the kitchen. */
-    toldGuestDishes: Record<string, number>;
-  }
-}
-
-const REMEMBERED = 1000;
-
 /** Hands the printer what is due, each time in a copy of its own. */
 @Injectable({ providedIn: 'root' })
 export class OrderPrints {
@@ -35,8 +21,6 @@ export class OrderPrints {
   private ticketPrinter: TicketPrinter = inject(NotedTickets);
   private readonly orderOp = inject(OrderService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly storage = inject(StorageService);
-  private readonly common = new Common();
   private readonly failures = new Failures('ORDERSCREEN');
 
   /** How long a save waits for the printer to be loaded, in milliseconds. */
@@ -70,30 +54,6 @@ export class OrderPrints {
       );
     else if (plan.bill)
       this.orderPrinter.printingWrapper('settleOrder', structuredClone(saved), plan.bill === 'always');
-  }
-
-  /**
-   * Where no terminal confirms guests' orders, nobody may have told the kitchen of their dishes. Marked as a reprint, since
-   * the back office may have, or another terminal: the order doesn't say.
-   */
-  printUnconfirmed({ guestdata, orderdata }: OrderRecord, saved: OrderRecord): void {
-    const isConfirmed = isOn(this.common.getOutletConfig('other')?.orderconfirmusingterminal);
-    if (isConfirmed || !guestdata.foliounkid || !isOn(guestdata.contactless?.iscontactless)) return;
-    const told = { ...this.storage.read('toldGuestDishes') };
-    // Whoever else ordered something did so at a terminal, which has printed it.
-    const isGuests = (line: OrderItemLine) =>
-      isLive(line) && !isHeld(line) && sameId(line.userunkid, guestdata.userunkid);
-    const wanted = orderdata.filter(
-      (line) => isGuests(line) && saved.orderdata.some((other) => isLive(other) && isSamePart(other, line)),
-    );
-    const heard: Record<string, number> = {};
-    for (const { foliodetailunkid: id = '', quantity } of wanted)
-      heard[id] = Math.min(told[id] ?? 0, quantity);
-    const untold = unheardOf(wanted, heard);
-    for (const { foliodetailunkid: id = '', quantity } of saved.orderdata.filter(isGuests))
-      told[id] = quantity;
-    this.storage.add('toldGuestDishes', Object.fromEntries(Object.entries(told).slice(-REMEMBERED)));
-    if (untold.length) this.orderPrinter.printKot(structuredClone({ ...saved, orderdata: untold }), true);
   }
 
   async printAfterPosting(entry: UnsavedOrderEntry, withPrint: boolean): Promise<void> {

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf } from '../../../../core/api/refusal.ts';
+import { isUnanswered, messageOf } from '../../../../core/api/refusal.ts';
 import { Common } from '../../../../core/common.ts';
 import { DateTimeUtil } from '../../../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../../../core/network/network-status.service.ts';
@@ -20,12 +20,11 @@ import { isMereLine } from '../../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../../order/order.service.ts';
 import { Failures } from '../../../../ui/failures.ts';
 import { AccountCharges } from '../../../../order/roads/hotel/account-charges.ts';
-import { paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
+import { orderParams, paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
 import { type AskedTender, TenderChecks } from '../../../../order/roads/tender-checks.ts';
 import { HeldDishes } from '../../../../services/order-actions/held-dishes.service.ts';
-import { PaymentJournal } from '../../../../services/settlement/payment-journal.ts';
+import { RoomCharge } from '../../../../services/settlement/room-charge.ts';
 import { shownTime } from '../../../../services/settlement/shown-time.ts';
-import { AlertService } from '../../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../../ui/loader/loader.service.ts';
 import { GuestAtPayment } from '../../../shared/guest-at-payment.service.ts';
 import type { OrderDetailEvent } from '../../order-screen.types.ts';
@@ -49,8 +48,7 @@ export class QuickPayService {
   private readonly guestAtPayment = inject(GuestAtPayment);
   private readonly heldDishes = inject(HeldDishes);
   private readonly accountCharges = inject(AccountCharges);
-  private readonly journal = inject(PaymentJournal);
-  private readonly zqAlert = inject(AlertService);
+  private readonly roomCharge = inject(RoomCharge);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -117,40 +115,27 @@ export class QuickPayService {
     if (!this.canPay(order, totals)) throw this.failures.refusal("Can't continue", NO_PERMISSION);
     if (totals.totalPaid) throw this.partlyPaid();
     await this.heldDishes.confirmPayment(order);
-    // The posting closes it.
-    this.loader.showLoader();
-    let sent: [OrderRecord, PaymentLine] | undefined;
-    const onSend = (posting: OrderRecord, payment: PaymentLine) => {
-      sent = [posting, payment];
-      this.journal.note(posting, [payment], payment);
-    };
-    const finish = (data: OrderRecord): OrderDetailEvent => {
-      this.journal.clear();
-      return { action: 'postNfinish', data };
-    };
-    try {
-      return finish(await this.orderOp.postChargesToRoom(order, 'order-detail-footer', onSend));
-    } catch (error) {
-      // Only the answer may have been lost.
-      const [order, payment] = sent ?? [];
-      const posted =
-        order && payment && (await this.loader.during(() => this.journal.postedUnheard(order, payment)));
-      if (posted) return finish(posted);
-      if (error) this.failures.refusal('Error', messageOf(error) || text('payment.lbl_room_not_charged'));
-      // A reload fails the request too, and the note must outlive it.
-      if (sent) void this.zqAlert.messagesRead().then(() => this.journal.clear());
-      throw false;
-    }
+    const posted = await this.roomCharge.post(order, 'order-detail-footer');
+    if (!posted) throw false;
+    return { action: 'postNfinish', data: posted };
   }
 
   /** Where a hotel keeps the accounts, nothing is taken that it refuses. Without a line, it hears of it with the order. */
   private async chargeHotel(order: OrderRecord, payment: PaymentLine): Promise<void> {
     await this.accountCharges.claim(order);
     if (!awaitsCharge(payment) || !this.internetService.online) return;
+    const header = order.guestdata;
+    // The hotel's books name it. Its save keeps that number.
+    if (isOn(header.isNewOrder) && !header.sendForSync) {
+      const numbered = { display_order_no: orderParams.getNextKotNumber(), sendForSync: true };
+      Object.assign(header, numbered, { manageordno: Common.manageCentralizeOrder() });
+    }
     try {
       await this.loader.during(() => this.accountCharges.charge(order, payment));
     } catch (failure) {
       this.failures.log(failure);
+      // The line has just gone, and nothing has left for the hotel.
+      if (isUnanswered(failure)) return;
       const reason = messageOf(failure) || text('payment.lbl_hotel_unanswered');
       throw this.failures.refusal(text('common.lbl29'), reason);
     }

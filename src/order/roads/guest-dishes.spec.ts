@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
-import type { OrderItemLine } from '../../../order/engine/order-record.ts';
-import { OrderPrinter } from '../../../order/ports.ts';
-import { closeTill, Till } from '../../../testing/till.ts';
-import { OrderPrints } from './order-prints.service.ts';
+import { closeTill, Till } from '../../testing/till.ts';
+import type { OrderItemLine } from '../engine/order-record.ts';
+import { OrderPrinter } from '../ports.ts';
+import { GuestDishes } from './guest-dishes.ts';
 
 afterEach(closeTill);
 
@@ -20,7 +20,7 @@ it("sends each dish to the kitchen once that a guest ordered past all terminals,
   const printedOf = (...orderdata: OrderItemLine[]) => {
     print.mockClear();
     const saved = { ...order, orderdata };
-    TestBed.inject(OrderPrints).printUnconfirmed(saved, saved);
+    TestBed.inject(GuestDishes).tellKitchen(saved);
     return print.mock.calls.flatMap(([ticket]) =>
       ticket.orderdata.map(({ foliodetailunkid, difference }) => `${foliodetailunkid}: ${difference}`),
     );
