@@ -13,6 +13,7 @@ import { switchOff, switchOn } from './fiscal-printer.ts';
 import { refund } from './refunds.ts';
 import { decide, openSale } from './sales.ts';
 import { cardSales } from './tables.ts';
+import { cancelInvoices, reportInvoice } from './tax-portal.ts';
 
 const saleOf = (id: string) => cardSales.get(id) ?? refuse('The gateway does not know this transaction.');
 
@@ -70,6 +71,8 @@ paths({
   'frontservice/saveAcknowledgementNo': {
     run: (call) => noteInHeader(call.text('foliounkid'), { AckNo: call.text('AckNo') }),
   },
+  'servicecontroller/sendportaldata': { once: true, run: reportInvoice },
+  'servicecontroller/docancelirn': { once: true, run: cancelInvoices },
 });
 
 controls({
