@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
-import { menuSide, NO_HISTORY, press, save, tapItem } from './order-steps.ts';
+import { foliosWith, line, menuSide, NO_HISTORY, press, recall, save, tapItem } from './order-steps.ts';
 import { expectTickets, tearOff, ticketsOf } from './print-steps.ts';
 import { button, expectFirstPage, logOut, setFirstPage, signIn, submitLogin } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
@@ -85,6 +85,32 @@ test('what a phone prints through the till outlives its sleep, its restart and i
   await expectFirstPage(till);
   await expect.poll(() => ticketsOf(office, 'Kitchen'), { timeout: 20_000 }).toHaveLength(4);
   expect((await ticketsOf(office, 'Kitchen'))[3]).toContain(`1 ${RIBS}`);
+});
+
+test('a till that wakes up prints the bill with one more dish, too, and not only the one before', async ({
+  page,
+  openBrowser,
+  office,
+}) => {
+  const till = await openBrowser({ platform: 'electron' });
+  await openHouse(till, page, office, 'manager');
+  await order(page);
+  await expectTickets(office, 'Receipt', `1 ${RIBS}`);
+  const wakeUp = await putToSleep(till);
+  const [{ guestdata }] = await foliosWith(office, RIBS);
+  const print = async () => {
+    await press(page, 'Print');
+    await expect(notPrinted(page)).toHaveCount(0);
+    await expectListed(page);
+  };
+  await recall(page, guestdata.display_order_no);
+  await print();
+  await recall(page, guestdata.display_order_no);
+  await button(line(page, RIBS), 'One more').tap();
+  await print();
+  await wakeUp();
+  await expectTickets(office, 'Receipt', `1 ${RIBS}`, `1 ${RIBS}`, `2 ${RIBS}`);
+  await expect(notPrinted(page)).toHaveCount(0);
 });
 
 test('a phone gets its tickets out though it signs out after each order, and after an outage', async ({

@@ -394,19 +394,41 @@ test('the web prints through the relay window, which takes jobs from the applica
   await expect(page.getByText(`Receipt: ${NOT_REACHED}`)).toBeVisible();
   await expect.poll(() => context.pages()).toHaveLength(1);
 
-  await page.goto(`${office.url.replace('localhost', 'foreign.localhost')}/terms.html`);
+  // Somebody closes the window while it still waits for a printer.
+  await switchPrinter(office, 'Kitchen', 'hang');
+  const waiting = context.waitForEvent('page');
+  const sent = context.waitForEvent('request', (request) => request.url().endsWith(`:${servicePort}/test`));
+  await tapItem(page, 'Mains', RIBS);
+  await save(page);
+  await sent;
+  await (await waiting).close();
+  await expect(page.getByText(`Kitchen: ${NOT_REACHED}`)).toBeVisible();
+  await expect(notPrinted(page)).toBeVisible();
+
+  const foreign = office.url.replace('localhost', 'foreign.localhost');
+  await page.goto(`${foreign}/terms.html`);
   const job = {
     deviceip: '127.0.0.1',
     deviceport: servicePort,
     devicename: 'Labels',
     htmlarray: [{ htmldata: 'Hello' }],
   };
-  const opened = context.waitForEvent('page');
-  const relay = await page.evaluateHandle((url) => window.open(url), `${office.url}/printing.html`);
-  await expect((await opened).getByRole('heading')).toHaveText('Printing In Progress');
-  await relay.evaluate((view, jobs) => view?.postMessage(jobs, '*'), JSON.stringify([job]));
+  const handOver = async () => {
+    const opened = context.waitForEvent('page');
+    const relay = await page.evaluateHandle((url) => window.open(url), `${office.url}/printing.html`);
+    await expect((await opened).getByRole('heading')).toHaveText('Printing In Progress');
+    await relay.evaluate((view, jobs) => view?.postMessage(jobs, '*'), JSON.stringify([job]));
+  };
+  await handOver();
   await page.waitForTimeout(1000);
   expect(await printedOn(office, 'Labels')).toEqual([]);
+
+  await context.route('**/environment.js', async (route) => {
+    const body = await (await route.fetch()).text();
+    await route.fulfill({ body: `${body}\nglobalThis.applicationHostName = '${foreign}';` });
+  });
+  await handOver();
+  await expectTickets(office, 'Labels', 'Hello');
 });
 
 test('a page of another origin reaches no printer, and ours only those of the list', async ({

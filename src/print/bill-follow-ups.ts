@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { accepted, Refusal } from '../core/api/refusal.ts';
+import { isEndedSession } from '../core/api/token-interceptor.ts';
 import { DatabaseService } from '../core/database/database.service.ts';
 import { EventBus } from '../core/event-bus.ts';
 import { NetworkStatusService } from '../core/network/network-status.service.ts';
@@ -10,7 +11,7 @@ import { withLogo } from '../platform/printing/page-markup.ts';
 import { OrderApiService } from '../order/api/order-api.service.ts';
 import { BILL_COUNTERS, type BillKind } from './bill-kind.ts';
 import { num } from '../order/engine/amounts.ts';
-import { SentNotes } from '../order/roads/sent-notes.ts';
+import { MONEY_LASTS_MS, SentNotes } from '../order/roads/sent-notes.ts';
 import { Failures } from '../ui/failures.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import { type RenderedJob, textOnScreen } from './engine/routing.ts';
@@ -20,7 +21,7 @@ const CHANNELS: Partial<Record<string, string>> = { SENDVIASMS: 'SMS', SENDVIAEM
 const FOR_A_PHONE =
   '<style>table {width: 425px !important;}</style><meta name="viewport" content="width=device-width, initial-scale=1.0">';
 
-const COUNT_LASTS_MS = 7 * 24 * 3_600_000;
+const RETRY_MS = 5 * 60_000;
 
 interface PrintCount {
   foliounkid: string;
@@ -44,11 +45,13 @@ export class BillFollowUps {
   private readonly failures = new Failures('PRINTING');
   /** A paid order has left the device, so that nothing else would bring its count up after an outage. */
   private readonly counts = new SentNotes<PrintCount>('printCounts', (count) => this.tellCount(count), {
-    lastsMs: COUNT_LASTS_MS,
+    lastsMs: MONEY_LASTS_MS,
+    retryMs: RETRY_MS,
   });
 
-  constructor() {
-    void this.counts.settle();
+  /** Tells the back office what an earlier session or page has left. */
+  settle(): Promise<void> {
+    return this.counts.settle();
   }
 
   /** Raises the counter in the order at once. Only the terminal that prints stores it, and nobody waits for that. */
@@ -103,8 +106,8 @@ export class BillFollowUps {
     try {
       accepted(await this.orderApiService.updatePrintCount(foliounkid, kind, count));
     } catch (failure) {
-      // Asked again, it would say the same.
-      if (!(failure instanceof Refusal)) throw failure;
+      // Asked again, it would say the same, unless it was about the session.
+      if (!(failure instanceof Refusal) || isEndedSession(failure)) throw failure;
       this.failures.log(failure);
     }
     return true;

@@ -8,8 +8,8 @@ export const BILL_COUNTERS = {
 } as const;
 export type BillKind = keyof typeof BILL_COUNTERS;
 
-/** Whether the order isn't paid to the cent. Of a copy: summing marks saved charges as changed. */
-const isDue = (order: Partial<PrintedOrder>): boolean => findOrderTotal(structuredClone(order)).baldue !== 0;
+/** Whether the order isn't paid to the cent. */
+const isDue = (order: Partial<PrintedOrder>): boolean => findOrderTotal(order).baldue !== 0;
 
 /** A guest check for an order that is due, where the terminal prints those; else the receipt. */
 export const billKindOf = (order: Partial<PrintedOrder>, { printGuestCheck }: PrintMoments): BillKind =>

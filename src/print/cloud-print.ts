@@ -2,6 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../core/common.ts';
 import { printsViaCloud } from '../core/device/prints-via-cloud.ts';
 import { EventBus } from '../core/event-bus.ts';
+import { randomUuid } from '../core/identifiers.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { type Id, isOn, sameId } from '../core/records/values.ts';
 import { text } from '../core/texts/text.ts';
@@ -13,7 +14,7 @@ import type { Asker } from './engine/routing.ts';
 import { PrintMessages } from './print-messages.ts';
 
 declare module '../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     /** The outlet's print server, once it has said of a job that it has it. */
     answeringPrintServer: Id;
   }
@@ -39,8 +40,16 @@ export interface OrderPrint {
   countsAs?: BillKind;
 }
 
-/** A print that one terminal hands to the outlet's print server. By its mark both know it again. */
-export type HandedPrint = ({ type: 'miniReport'; printData: string } | OrderPrint) & { mark?: string };
+/** Nothing prints it, but its mark comes back as a job's does. */
+interface Greeting {
+  type: 'greeting';
+  printData: { guestdata: object };
+}
+
+/** What one terminal hands to the outlet's print server. By its mark both know it again. */
+export type HandedPrint = (Greeting | { type: 'miniReport'; printData: string } | OrderPrint) & {
+  mark?: string;
+};
 
 /** "dropped": the user has been told. "later": nobody is signed in at a terminal. */
 export type PrintPlace = 'here' | 'handed over' | 'dropped' | 'later';
@@ -57,10 +66,20 @@ export class CloudPrint {
   private readonly untaken = new Map<string, () => void>();
   /** Since when the print server has been there and left jobs without an answer. */
   private silentSince?: number;
+  /** Ends once the print server that is there now has answered, or seems to be one that doesn't. */
+  private greeted?: Promise<unknown>;
 
   constructor() {
-    const forget = () => (this.silentSince = undefined);
-    this.eventListener.subscribe('cloudprint:update-cloudprint-name', forget, this.life);
+    this.greet();
+    this.eventListener.subscribe(
+      'cloudprint:update-cloudprint-name',
+      (notice) => {
+        this.silentSince = undefined;
+        if (typeof notice === 'object' && notice.status === 'active') this.greet();
+        else this.greeted = undefined;
+      },
+      this.life,
+    );
   }
 
   /**
@@ -75,6 +94,11 @@ export class CloudPrint {
   private get server(): Id | undefined {
     const { terminalunkid, cloudserver_terminalunkid: server } = this.storage.read('selectedTerminal') ?? {};
     return this.common.isPeripheralMode() && server && !sameId(server, terminalunkid) ? server : undefined;
+  }
+
+  private get isAnswering(): boolean {
+    const answering = this.storage.read('answeringPrintServer');
+    return !!answering && sameId(answering, this.server);
   }
 
   /** Until the terminal is chosen, its printers aren't known either. */
@@ -137,20 +161,38 @@ export class CloudPrint {
    * server that has never answered, it must do that the job was sent.
    */
   private async handOver(job: HandedPrint): Promise<boolean> {
+    const sent = await this.send(job);
+    if (!sent) return false;
+    if (!this.isAnswering) await this.greeted;
+    const isTaken = !this.isAnswering || (await sent.taken);
+    if (!isTaken) this.noteSilence();
+    return isTaken;
+  }
+
+  /** Finds out whether the print server answers, before the first ticket depends on it. */
+  private greet(): void {
+    if (this.isSignedOut || !this.server || this.isSwitchedOff || this.isAnswering) return;
+    const greeting = { type: 'greeting', printData: { guestdata: {} }, mark: randomUuid() } as const;
+    this.greeted ??= this.send(greeting)
+      .then((sent) => (sent ? sent.taken : (this.greeted = undefined)))
+      .catch(this.messages.log);
+  }
+
+  /** Nothing when it wasn't sent. `taken`: the print server has said in time that it has it. */
+  private async send(job: HandedPrint): Promise<{ taken: Promise<boolean> } | undefined> {
     const { mark = '' } = job;
     const sending: Promise<boolean>[] = [];
-    const taken = new Promise<true>((resolve) => this.untaken.set(mark, () => resolve(true)));
+    const answer = new Promise<true>((resolve) => this.untaken.set(mark, () => resolve(true)));
     this.eventListener.publish('cloudprint:cloudprint-data', {
       ...job,
       waitUntil: (sent) => void sending.push(sent),
     });
     const isSent = !(await Promise.all(sending)).includes(false);
-    const answering = this.storage.read('answeringPrintServer');
-    const answers = !!answering && sameId(answering, this.server);
-    const isTaken = isSent && (!answers || !!(await within(ANSWER_WAIT_MS, taken)));
-    this.untaken.delete(mark);
-    if (isSent && !isTaken) this.noteSilence();
-    return isTaken;
+    const taken = within(isSent ? ANSWER_WAIT_MS : 0, answer).then((isTaken) => {
+      this.untaken.delete(mark);
+      return !!isTaken;
+    });
+    return isSent ? { taken } : undefined;
   }
 
   /** A terminal that has gone is missed within a minute. One that stays, and no longer answers, has an older build now. */

@@ -11,6 +11,11 @@ import {
 import { PrintMessages } from './print-messages.ts';
 import { PrintRenderer } from './print-renderer.ts';
 
+const EXTRAS: Partial<Record<OrderPrint['type'], string>> = {
+  checkers: 'CHECKERSPRINTER',
+  label: 'LABELPRINTER',
+};
+
 /** A device that is to print, and as what. */
 export interface Target {
   device: PrintDevice;
@@ -60,6 +65,13 @@ export class MissingPrints {
     if (missing) this.messages.noTemplate(missing, asker);
     else if (!isReprint && kitchen.length && dishes.length) this.messages.noPrinter(dishes, asker);
     return false;
+  }
+
+  /** Most houses have no paper for the pass and no labels, and their print server would print none. */
+  isExpected({ type }: OrderPrint): boolean {
+    const kind = EXTRAS[type];
+    const devices = this.renderer.serverDevices;
+    return !kind || !devices?.length || devices.some(({ devicetype }) => devicetype === kind);
   }
 
   /** Whoever has no printer in the kitchen is meant to print through the outlet's print server, if there is one. */

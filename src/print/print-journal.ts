@@ -12,7 +12,7 @@ import type { Outcome } from './outcome.ts';
 import { isSameBill } from './printed-checks.ts';
 
 declare module '../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     printJournal: JournalEntry[];
   }
 }
@@ -71,7 +71,8 @@ export class PrintJournal {
     const earlier = mark ? this.entries.find((entry) => entry.mark === mark) : undefined;
     // The same items may well be moved to the same table twice.
     const isRepeat =
-      !!earlier && (!earlier.job || !!earlier.isRepeat) && !job.printData.guestdata.transferMessage;
+      !!job.printData.isRepeat ||
+      (!!earlier && (!earlier.job || !!earlier.isRepeat) && !job.printData.guestdata.transferMessage);
     const owed = job.countsAs && this.findMissingBill(billOf(job));
     if (owed) this.write(this.without(owed));
     const same = owed?.job && isSameBill(owed.job.printData, job.printData) ? owed : undefined;

@@ -18,7 +18,6 @@ import {
   type RenderedJob,
   templateIdOf,
 } from './engine/routing.ts';
-import { PICTURE } from './engine/tag-values.ts';
 import type { PrintTemplate, Rendering } from './engine/template.ts';
 import { PrintTemplateEngine } from './engine/template-engine.ts';
 import { PrintMessages } from './print-messages.ts';
@@ -36,15 +35,17 @@ export class PrintRenderer {
   private readonly engine = new PrintTemplateEngine(storedPrintRecords);
 
   getDevices(kind: string, mode: PrintMode = ''): PrintDevice[] {
-    const serverId = mode && this.common.isPeripheralMode() ? this.printServer : undefined;
-    const server =
-      serverId && this.storage.read('APP_terminal')?.find((row) => sameId(row.terminalunkid, serverId));
-    const devices: PrintDevice[] | undefined = server
-      ? parseJson<PrintDevice[]>(server.jsondata)
-      : this.storage.read('APP_terminalMapping');
-    return (Array.isArray(devices) ? devices : []).filter(
+    const ofServer = mode && this.common.isPeripheralMode() ? this.serverDevices : undefined;
+    return (ofServer ?? listOf(this.storage.read('APP_terminalMapping'))).filter(
       (device) => device.devicetype === kind && !(AppPlatform.isWeb && device.connectiontype === 'BLUETOOTH'),
     );
+  }
+
+  /** What the outlet's print server prints on; nothing while this terminal doesn't know that one. */
+  get serverDevices(): PrintDevice[] | undefined {
+    const id = this.printServer;
+    const server = id && this.storage.read('APP_terminal')?.find((row) => sameId(row.terminalunkid, id));
+    return server ? listOf(parseJson<PrintDevice[]>(server.jsondata)) : undefined;
   }
 
   getTemplate(
@@ -112,14 +113,11 @@ export class PrintRenderer {
   }
 }
 
-/** Whether a printer of text would print question marks, or no code. ePOS printers have their own letters. */
-function isBeyond(device: PrintDevice, rendering: Rendering): boolean {
-  if (!printsText(device)) return false;
-  const lines = [rendering].flat(2);
-  return device.connectiontype === 'ETHERNET'
-    ? lines.some((line) => line.includes(PICTURE))
-    : !lines.every(canWrite);
-}
+/** Whether a printer of text would print question marks, or no code. */
+const isBeyond = (device: PrintDevice, rendering: Rendering): boolean =>
+  printsText(device) && ![rendering].flat(2).every(canWrite);
+
+const listOf = (devices: PrintDevice[] | undefined): PrintDevice[] => (Array.isArray(devices) ? devices : []);
 
 function cleaned(rendering: Rendering): Rendering {
   return typeof rendering === 'string'

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
-import { RequestError } from '../core/api/server-reply.ts';
+import { NO_SESSION, RequestError } from '../core/api/server-reply.ts';
 import { EventBus } from '../core/event-bus.ts';
 import { OrderApiService } from '../order/api/order-api.service.ts';
 import type { OrderRecord } from '../order/engine/order-record.ts';
@@ -110,10 +110,22 @@ it('prints once what was noted while it was being loaded, also where that page h
 });
 
 it('sends a text printer a picture of what its own letters cannot write', async () => {
-  attach({ ...TICKETS, ...BAR });
+  const { hostname, port } = new URL(backOfficeUrl);
+  attach(
+    { ...TICKETS, ...BAR },
+    { ...TICKETS, connectiontype: 'ETHERNET', deviceip: hostname, deviceport: port },
+  );
   Object.assign(order.orderdata[0], { product_name: 'Чай', remark: '' });
   await service.printKot(order, false);
-  await expect.poll(printed).toEqual(['Bar: 2 Чай']);
+  const tickets = async () =>
+    (await demo<{ printer: string; text: string; picture: string }[]>('printed'))
+      .map(({ printer, text, picture }) => [printer, text.trim(), !!picture])
+      .sort();
+  // A picture over ePOS has no words beside it.
+  await expect.poll(tickets).toEqual([
+    ['Bar', '2 Чай', true],
+    ['Kitchen', '', true],
+  ]);
 });
 
 it('names a cash drawer that it cannot reach, but not on the web', async () => {
@@ -215,6 +227,52 @@ describe('without printers, through the print server', () => {
     await expect.element(notPrinted).not.toBeInTheDocument();
     const [small, grown] = handed.slice(-2);
     expect(grown.mark).not.toBe(small.mark);
+  });
+
+  it('asks a server for an answer before the first ticket, which then waits for its own', async () => {
+    answers = true;
+    TestBed.inject(EventBus).publish('cloudprint:update-cloudprint-name', { status: 'active' });
+    await expect.poll(() => handed).toHaveLength(1);
+    answers = false;
+    await service.printKot(order, false, true);
+    await expect.element(notPrinted).toBeVisible();
+  });
+
+  it('asks nobody again about labels and the pass where the server has no such printers', async () => {
+    const jsondata = JSON.stringify([{ devicetype: 'KOTPRINTER' }]);
+    till.storage.add('APP_terminal', [{ terminalunkid: '99', terminal_name: 'Bar', jsondata }]);
+    isConnected = false;
+    await Promise.all([
+      service.printKot(order, false, true),
+      service.printCheckersKot(order),
+      service.printLabels(order),
+    ]);
+    await expect.element(notPrinted).toBeVisible();
+    isConnected = true;
+    await service.printKot(order, true);
+    await expect.element(notPrinted).not.toBeInTheDocument();
+  });
+
+  it('hands over for the second time what is no reprint that somebody wants, so none is missed', async () => {
+    await service.printLabels(order);
+    await service.printKot(order, false, true);
+    await service.printLabels(order);
+    await service.printKot(order, false, true);
+    const [, , ...again] = handed;
+    expect(again).toMatchObject([{ isReprint: true }, { isReprint: true }]);
+
+    // Now as the server, on which nothing of this order prints.
+    till.storage.add('peripheralEnable', 0);
+    attach({ ...TICKETS, ...KITCHEN, deviceunkid: 'Grill' });
+    order.orderdata[0].printon_kot = 0;
+    const replies: object[] = [];
+    TestBed.inject(EventBus).subscribe('cloudprint:cloudprint-response', (reply) => replies.push(reply));
+    for (const job of again) {
+      const { orderdata } = order;
+      const printData = { ...(job.printData as OrderRecord), orderdata };
+      await service.printReceived({ ...job, printData } as HandedPrint, 'T2');
+    }
+    expect(replies).toEqual(again.map(({ mark }) => ({ sender: 'T2', message: `taken:${mark!}` })));
   });
 
   it('waits for the answer of a server that has given one, until that seems to have an older build', async () => {
@@ -324,15 +382,30 @@ it('takes a guest check for a copy only if one with the same sum has come out', 
     ]);
 });
 
-it('counts a receipt that was printed as the line died', async () => {
+it.each<[string, () => Promise<never>]>([
+  ['as the line died', () => Promise.reject(new RequestError(0, 'No answer'))],
+  ['as the session ended', () => Promise.resolve(NO_SESSION as never)],
+])('counts a receipt that was printed %s', async (_, answer) => {
   attach({ ...BILLS, ...KITCHEN });
   const paid = await till.save(till.pay(order));
   const tell = vi.spyOn(TestBed.inject(OrderApiService), 'updatePrintCount');
-  tell.mockRejectedValueOnce(new RequestError(0, 'No answer'));
+  tell.mockImplementationOnce(answer);
   await service.printReceipt(paid);
   await expect.poll(() => tell).toHaveBeenCalled();
   TestBed.inject(EventBus).publish('app:InternetStatus', { action: 'networkStatus', data: 'online' });
   await expect.poll(() => foliosOf(paid)).toMatchObject([{ guestdata: { receipt_print_counter: 1 } }]);
+});
+
+it('prints and counts a guest check in a full storage', async () => {
+  attach({ ...BILLS, ...KITCHEN });
+  order = await till.save(order);
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  await service.printGuestCheck(order);
+  await expect.poll(printed).toEqual(['Kitchen: Check 1']);
+  await expect.poll(() => requestsTo('order/updatePrintCount')).toMatchObject([{ counter: 1 }]);
+  write.mockRestore();
 });
 
 describe('what has not come out', () => {
@@ -373,6 +446,25 @@ describe('what has not come out', () => {
       { countertype: 'GUESTCHECK', counter: 1 },
       { countertype: 'RECEIPT', counter: 1 },
     ]);
+  });
+
+  it('is none of the bills that are copied, though another one with more dishes took its place', async () => {
+    attach({ ...BILLS, ...KITCHEN });
+    const privilege = JSON.stringify({ privileges: ['83', '100'], order: ['83', '100'], report: [] });
+    till.storage.add('userSetting', { ...till.storage.read('userSetting')!, sysdefined: '0', privilege });
+    const ask = vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation').mockRejectedValue(undefined);
+    const print = (one: OrderRecord) => service.printingWrapper('printOrder', one, false, NO_CHECKS);
+    order = await till.save(order);
+    await switchKitchen('off');
+    await print(order);
+    await expect.element(notPrinted).toBeVisible();
+    await switchKitchen('on');
+    const grown = till.addLine(order);
+    await print(grown);
+    await expect.poll(printed).toEqual([isBill('Receipt 1')]);
+    expect(ask).not.toHaveBeenCalled();
+    await print(grown);
+    expect(ask.mock.calls.map(([operation]) => operation)).toEqual(['ReprintReceipt']);
   });
 
   it('waits for its answer, though the clock is put right by half a day, and a logout comes between', async () => {

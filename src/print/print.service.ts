@@ -29,8 +29,8 @@ import { Unprinted } from './unprinted.ts';
 type Printable = Partial<PrintedOrder>;
 
 const BILL_TYPES = { GUESTCHECK: 'guestCheck', RECEIPT: 'printReceipt' } as const;
-/** How the outlet's print server marks what may have been printed before. */
-const AS_COPY = { isReprint: true, printOnCaptainPrinter: false };
+/** How an older print server marks what may have been printed before. */
+const AS_REPRINT = { isReprint: true, printOnCaptainPrinter: false };
 /** A page that is being left fails its requests, and nobody reads the notice. */
 const FAILURE_SEEN_MS = 3000;
 
@@ -173,7 +173,8 @@ export class PrintService {
   }
 
   private async printFor(job: HandedPrint & { printedby?: string }, sender: string): Promise<void> {
-    if (job.type === 'miniReport') return void (await this.printMiniReport(String(job.printData), sender));
+    if (job.type === 'greeting') return;
+    if (job.type === 'miniReport') return void (await this.printMiniReport(job.printData, sender));
     const order = {
       ...job.printData,
       guestdata: { ...job.printData.guestdata, printedby: job.printedby },
@@ -277,10 +278,14 @@ export class PrintService {
     const targets = this.targetsOf(job).filter(({ key }) => entry.got?.[key] !== 'printed');
     this.transports.warmUp(targets.map(({ device }) => device));
 
-    const handed = { ...job, mark: entry.mark, ...(entry.isRepeat && AS_COPY) };
+    const handed = {
+      ...job,
+      mark: entry.mark,
+      ...(entry.isRepeat && { ...AS_REPRINT, printData: { ...order, isRepeat: true } }),
+    };
     const place = await this.cloudPrint.route(handed, askerOf(order), this.unprinted.wouldGrowBy(order));
     if (place === 'later') return void this.putOff(entry);
-    if (place === 'dropped') return void this.end(entry, true);
+    if (place === 'dropped') return void this.end(entry, this.missingPrints.isExpected(job));
     if (place === 'handed over') return this.entrust(entry, order);
     this.count(entry, order, true);
     // Each template shows the counter of its own kind.
@@ -299,7 +304,9 @@ export class PrintService {
   }
 
   private count({ job, counted }: JournalEntry, order: PrintedOrder, printsHere: boolean): void {
-    if (job!.countsAs && !counted) this.followUps.countPrint(order, job!.countsAs, printsHere);
+    const { countsAs } = job!;
+    if (countsAs && !counted) this.followUps.countPrint(order, countsAs, printsHere);
+    else if (countsAs === 'GUESTCHECK') this.printedChecks.note(order, true);
   }
 
   private async deliver(entry: JournalEntry, targets: Target[]): Promise<void> {
@@ -316,7 +323,8 @@ export class PrintService {
       return this.end(entry, true);
     }
     const jobs = rendered.filter((job) => !isMessage(job));
-    if (!entry.got && this.missingPrints.tell(entry.job!, targets, jobs)) return this.end(entry, true);
+    const asked = { ...entry.job!, isReprint: isReprint && !entry.isRepeat };
+    if (!entry.got && this.missingPrints.tell(asked, targets, jobs)) return this.end(entry, true);
     const deliveries = this.transports.preparePrintObj(jobs);
     if (type === 'printReceipt') this.followUps.sendMessages(order, rendered.filter(isMessage));
     // The guest has it.

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../core/records/storage.service.ts';
 import { findOrderTotal } from '../order/engine/find-order-total.ts';
 import { isLive } from '../order/engine/line-facts.ts';
+import { Failures } from '../ui/failures.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import { asBilled, billedLines } from './engine/receipt-items.ts';
 
@@ -12,7 +13,7 @@ interface PrintedCheck {
 }
 
 declare module '../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     printedChecks: PrintedCheck[];
   }
 }
@@ -26,9 +27,15 @@ const REMEMBERED = 500;
 @Injectable({ providedIn: 'root' })
 export class PrintedChecks {
   private readonly storage = inject(StorageService);
+  private readonly failures = new Failures('PRINTING');
 
-  note(order: PrintedOrder): void {
-    this.storage.add('printedChecks', [...this.all, checkOf(order)].slice(-REMEMBERED));
+  /** `instead`: the order's last one never came out, and may have come to another sum. */
+  note(order: PrintedOrder, instead = false): void {
+    const check = checkOf(order);
+    const failed = instead ? this.all.findLastIndex((one) => one.order === check.order) : -1;
+    const others = this.all.filter((_, index) => index !== failed);
+    // A full store must not keep the bill from the guest.
+    this.failures.onlyLog(() => this.storage.add('printedChecks', [...others, check].slice(-REMEMBERED)));
   }
 
   /** How many of the order's guest checks were other bills: before a dish was added, or a part paid. */
@@ -42,12 +49,13 @@ export class PrintedChecks {
   }
 }
 
-/** Another dish, sum or payment makes another one. */
+/** Another dish, sum, payment or guest makes another one. */
 export const isSameBill = (a: PrintedOrder, b: PrintedOrder): boolean =>
   checkOf(a).sums === checkOf(b).sums && marksOn(a) === marksOn(b);
 
-const marksOn = ({ orderdata, paymentdata }: PrintedOrder): string =>
+const marksOn = ({ guestdata, orderdata, paymentdata }: PrintedOrder): string =>
   JSON.stringify([
+    guestdata.hash_code,
     orderdata.filter(isLive).map(({ hash_code, quantity }) => [hash_code, Number(quantity)]),
     paymentdata.filter(isLive).map(({ hash_code }) => hash_code),
   ]);

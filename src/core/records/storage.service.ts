@@ -2,51 +2,53 @@ import { Injectable, isDevMode } from '@angular/core';
 import type { ProductModifiers } from './menu-records.ts';
 import { isPacked, pack, unpack } from './packed-rules.ts';
 import { recordTexts } from './record-texts.ts';
-import type { RecordKey, StoredRecords } from './stored-records.ts';
+import type { KeptRecords, RecordKey, StoredRecords } from './stored-records.ts';
 
-/** What belongs to the device rather than to a session. */
-const KEPT_KEYS = new Set([
-  'lastConfig',
-  'app-version',
-  'userSetting',
-  'companySetting',
-  // An order that is still on the screen as the session ends is reckoned once more, and must not come out otherwise.
-  'currencySetting',
-  'appSetting',
-  'orderNumberUpdated',
-  'token',
-  'swipeToken',
-  'islogin',
-  'platform',
-  'wrongPinAttempt',
-  'appUpdateInfo',
-  'manage-centralize-order',
-  'centralize-order-snooze-time',
-  'synced-utc',
-  'get-system-info',
-  'offline-audit-trail',
-  'last-order-key',
-  'reversed-payments',
-  'unsavedDirtyOrders',
-  'setAsideOrders',
-  'lockedOrders',
-  'knownFloor',
-  'printJournal',
-  'printedChecks',
-  'answeringPrintServer',
-  'givenUpOrders',
-  'guestAnswers',
-  'hubAnswers',
-  'printedHubTickets',
-  'owedReceipts',
-  'unheardOrders',
-  'toldGuestDishes',
-  'toldSales',
-  'pendingVoids',
-  'keptPayments',
-  'halfVoids',
-  'payment-under-way',
-]);
+/** The keys of `KeptRecords`, whose types are gone at run time: the compiler asks for each. */
+const KEPT_KEYS: Record<keyof KeptRecords, true> = {
+  lastConfig: true,
+  'app-version': true,
+  userSetting: true,
+  companySetting: true,
+  currencySetting: true,
+  appSetting: true,
+  orderNumberUpdated: true,
+  token: true,
+  swipeToken: true,
+  islogin: true,
+  platform: true,
+  wrongPinAttempt: true,
+  appUpdateInfo: true,
+  'manage-centralize-order': true,
+  'centralize-order-snooze-time': true,
+  'synced-utc': true,
+  'get-system-info': true,
+  'offline-audit-trail': true,
+  'last-order-key': true,
+  'reversed-payments': true,
+  unsavedDirtyOrders: true,
+  setAsideOrders: true,
+  lockedOrders: true,
+  knownFloor: true,
+  printJournal: true,
+  printedChecks: true,
+  printCounts: true,
+  answeringPrintServer: true,
+  givenUpOrders: true,
+  guestAnswers: true,
+  hubAnswers: true,
+  printedHubTickets: true,
+  owedReceipts: true,
+  unheardOrders: true,
+  owedNotices: true,
+  toldGuestDishes: true,
+  toldSales: true,
+  unansweredVouchers: true,
+  pendingVoids: true,
+  keptPayments: true,
+  halfVoids: true,
+  'payment-under-way': true,
+};
 
 /** They sign their user in without a password, so a logout must not leave them behind. */
 const HAND_OVER_KEYS = new Set(['encUsn', 'encPass']);
@@ -140,7 +142,7 @@ export class StorageService {
   empty(mode?: 'logout'): void {
     for (const key of recordTexts.keys()) {
       const kept =
-        KEPT_KEYS.has(key) || (mode === 'logout' ? key === 'selectedTerminal' : HAND_OVER_KEYS.has(key));
+        key in KEPT_KEYS || (mode === 'logout' ? key === 'selectedTerminal' : HAND_OVER_KEYS.has(key));
       if (!kept) recordTexts.remove(key);
     }
     parsed.clear();

@@ -28,24 +28,45 @@ export type LabelMapKey =
   | 'guest_database'
   | 'orderLanguage';
 
-/**
- * Every key of the record store with what it holds. "Raw" keys go through `addRaw` and `getRaw`.
- * A key whose type lives on an upper floor is added there, with `declare module`.
- */
-export interface StoredRecords extends Record<LabelMapKey, Record<string, string>> {
-  // The device
+/** What belongs to the device rather than to a session, and outlives a logout. */
+export interface KeptRecords {
   platform: string;
   'app-version': string;
   'get-system-info': SystemInfo;
-  device_uuid: string;
   appUpdateInfo: UpdateNotice;
   appSetting: Session.DeviceRecord;
-  /** The device is not authorised. */
-  block: boolean;
   /** 1 while the back office hasn't heard of the last order number taken here. */
   orderNumberUpdated: Flag;
   'manage-centralize-order': '0' | '1';
   'centralize-order-snooze-time': string;
+  'synced-utc': string;
+  'offline-audit-trail': { cancelOrder: { description: string; operation: string; datetime: string }[] };
+  'last-order-key': number;
+  /** The refunds and hotel postings that have been carried out. */
+  'reversed-payments': string[];
+
+  islogin: boolean;
+  /** For the PIN login. */
+  token: string;
+  swipeToken: string;
+  wrongPinAttempt: string;
+  /** By user id. */
+  lastConfig: Record<Id, Session.OutletChoice>;
+  userSetting: Session.UserSettings;
+  companySetting: Session.CompanySettings;
+  /** An order that is still on the screen as the session ends is reckoned once more, and must not come out otherwise. */
+  currencySetting: Session.CurrencySettings;
+}
+
+/**
+ * Every key of the record store with what it holds. "Raw" keys go through `addRaw` and `getRaw`.
+ * A key whose type lives on an upper floor is added there, here or to `KeptRecords`, with `declare module`.
+ */
+export interface StoredRecords extends KeptRecords, Record<LabelMapKey, Record<string, string>> {
+  // The device
+  device_uuid: string;
+  /** The device is not authorised. */
+  block: boolean;
 
   // Network and synchronisation
   isoffline: boolean;
@@ -54,24 +75,14 @@ export interface StoredRecords extends Record<LabelMapKey, Record<string, string
   StopPing: Flag;
   /** Raw: minutes. */
   syncDuration: Numeric;
-  'synced-utc': string;
   /** Milliseconds since 1970. */
   'last-synced': number;
-  'offline-audit-trail': { cancelOrder: { description: string; operation: string; datetime: string }[] };
-  'last-order-key': number;
-  /** The refunds and hotel postings that have been carried out. */
-  'reversed-payments': string[];
 
   // Signing in
   /** Raw: the session token. */
   acid: string;
-  islogin: boolean;
   encUsn: string;
   encPass: string;
-  /** For the PIN login. */
-  token: string;
-  swipeToken: string;
-  wrongPinAttempt: string;
   snslogin: boolean;
   snsusername: string;
   fromWebLogin: boolean;
@@ -90,9 +101,6 @@ export interface StoredRecords extends Record<LabelMapKey, Record<string, string
   terminalunkid: string;
 
   // The user and the company
-  userSetting: Session.UserSettings;
-  companySetting: Session.CompanySettings;
-  currencySetting: Session.CurrencySettings;
   postingSetting: Session.PostingSettings;
   taxSetting: Session.TaxSettings;
   frontSetting: Session.FrontSettings;
@@ -116,8 +124,6 @@ export interface StoredRecords extends Record<LabelMapKey, Record<string, string
   activeOrderType: Session.ActiveOrderTypes;
   receiptType: Session.ReceiptTypes;
   ratePlan: Session.RatePlanOverride;
-  /** By user id. */
-  lastConfig: Record<Id, Session.OutletChoice>;
   takeAwayMode: Session.TakeAwayMode;
   /** As the back office delivers it: the text of a list of one, or the record. */
   terminalCommonSetting: JsonText | Session.TerminalPrintSettings;

@@ -20,7 +20,7 @@ interface SentNote<Sent = unknown> {
 }
 
 declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     givenUpOrders: SentNote[];
     pendingVoids: SentNote[];
     guestAnswers: SentNote[];
@@ -151,9 +151,13 @@ export class SentNotes<Sent> {
     return this.settleOne(note.sent, note.id, this.ageOf(note) > OWED_FOR_MS);
   }
 
+  /** A timer that runs stays: in a rush, there is always one more to settle. */
   private settleLater(): void {
-    clearTimeout(this.next);
-    if (this.owed.length) this.next = setTimeout(() => void this.settle(), this.retryMs);
+    if (!this.owed.length) return;
+    this.next ??= setTimeout(() => {
+      this.next = undefined;
+      void this.settle();
+    }, this.retryMs);
   }
 
   private get owed(): SentNote<Sent>[] {
@@ -163,7 +167,8 @@ export class SentNotes<Sent> {
   }
 
   private write(note: SentNote<Sent>): void {
-    this.storage.add(this.key, [...this.without(note.id), note]);
+    // A full store costs the note, but must not keep the request from leaving.
+    this.failures.onlyLog(() => this.storage.add(this.key, [...this.without(note.id), note]));
   }
 
   private without(id: string): SentNote<Sent>[] {

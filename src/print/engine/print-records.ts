@@ -62,6 +62,8 @@ export interface PrintedOrder extends Omit<OrderRecord, 'guestdata'> {
   sender?: string;
   /** By which that terminal knows the print. */
   senderMark?: string;
+  /** That terminal has had the same news printed before. */
+  isRepeat?: boolean;
 }
 
 export const NOT_AVAILABLE = 'N/A';

@@ -14,7 +14,7 @@ export interface FilledCell {
 }
 
 /** Stands in a text for a code, which no text printer draws: such a page goes to it as a picture. */
-export const PICTURE = '\ufffc';
+const PICTURE = '\ufffc';
 
 const TAG = /\{[^}]+\}/g;
 

@@ -3,7 +3,7 @@ import { AppEnvironment } from '../../core/app-environment.ts';
 import { Common } from '../../core/common.ts';
 import { isEmpty } from '../../core/records/values.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import { NOT_REACHED } from '../../platform/printing/printer-bridge.ts';
+import { NOT_REACHED, NotReached } from '../../platform/printing/printer-bridge.ts';
 import { within } from '../../platform/printing/within.ts';
 import { delay } from '../delay.ts';
 import type { PrintJob } from '../engine/routing.ts';
@@ -72,21 +72,26 @@ export class LocalPrintService {
     }
     const setting = this.common.getCompanysetting().delayPrintBySecond;
     await delay(isEmpty(setting) ? RELAY_DELAY_MS : Number(setting));
+    if (relay.closed) return jobs.map((job) => this.messages.failed(job, NOT_REACHED, new NotReached()));
     await Promise.all(jobs.map(async (job) => job.got?.('perhaps')));
-    const { port1: answers, port2 } = new MessageChannel();
+    const [answers, presence] = [new MessageChannel(), new MessageChannel()];
     const answered = new Promise<boolean[]>((resolve) => {
-      answers.onmessage = ({ data }) => resolve(data as boolean[]);
+      answers.port1.onmessage = ({ data }) => resolve(data as boolean[]);
     });
-    relay.postMessage(JSON.stringify(jobs), page.origin, [port2]);
-    // One that the browser has kept from an older build closes without a word.
-    const closed = closing(relay).then(() => jobs.map(() => true));
+    // A page that the browser has kept from an older build says nothing, also not when it is done.
+    let isSilent = true;
+    presence.port1.onmessage = () => (isSilent = false);
+    relay.postMessage(JSON.stringify(jobs), page.origin, [answers.port2, presence.port2]);
+    const closed = closing(relay).then(() => jobs.map(() => isSilent));
     const pages = jobs.flatMap((job) => job.htmlarray).length;
     const isThere = await within(pages * TIMEOUT_MS + RELAY_DELAY_MS, Promise.race([answered, closed]));
-    answers.close();
+    for (const { port1 } of [answers, presence]) port1.close();
     return jobs.map((job, index) => (isThere?.[index] ? 'printed' : this.messages.failed(job, NOT_REACHED)));
   }
 }
 
+/** What it has said last may arrive after its end. */
 async function closing(relay: Window): Promise<void> {
   while (!relay.closed) await delay(RELAY_DELAY_MS);
+  await delay(RELAY_DELAY_MS);
 }

@@ -47,6 +47,8 @@ export class OrderActions {
   private readonly kotReprint = inject(KotReprint);
   private readonly ownerChange = inject(OwnerChange);
   private readonly failures = new Failures('ORDEROPERATION');
+  /** The orders whose bill has been asked for, and may still wait for the tax office's code. */
+  private readonly printing = new Set<string>();
 
   /** The order screen is of no use without a menu. */
   checkMenu(): boolean {
@@ -122,10 +124,17 @@ export class OrderActions {
 
   /** The guest check while something is due, else the receipt. Waits for a manager's approval, not for paper. */
   async print(keys: OrderKeys): Promise<boolean> {
-    await this.loader.during(() => this.outsideBooks.settleOrder(keys));
-    const order = await this.read(keys);
-    if (order) await (await this.printService()).printingWrapper('printOrder', order);
-    return !!order;
+    const { guestunkid } = keys;
+    if (this.printing.has(guestunkid)) return false;
+    this.printing.add(guestunkid);
+    try {
+      await this.loader.during(() => this.outsideBooks.settleOrder(keys));
+      const order = await this.read(keys);
+      if (order) await (await this.printService()).printingWrapper('printOrder', order);
+      return !!order;
+    } finally {
+      this.printing.delete(guestunkid);
+    }
   }
 
   /** Lets the user choose lines to print again; the held ones among them are fired and saved. */

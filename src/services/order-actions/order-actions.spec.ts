@@ -5,6 +5,8 @@ import { orderName } from '../../order/engine/order-name.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { answer, dialogWith } from '../../order/items/taking-order.fixture.ts';
 import { OrderPrinter, SettlementDialog, type SettlementResult } from '../../order/ports.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
+import { PrintService } from '../../print/print.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { button, option } from '../../testing/dialog-gestures.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
@@ -222,6 +224,19 @@ describe('reprinting', () => {
       .poll(() => mock.calls)
       .toMatchObject([[{ orderdata: [{}, { difference: 1 }, {}] }, false, true]]);
   });
+});
+
+it('prints a receipt once, however often that is asked for while it waits for its code', async () => {
+  const till = await Till.open();
+  const { guestdata } = await till.save(till.pay(await till.take()));
+  const code = Promise.withResolvers<void>();
+  vi.spyOn(TestBed.inject(OutsideBooks), 'settleOrder').mockReturnValueOnce(code.promise);
+  const print = vi.spyOn(TestBed.inject(PrintService), 'printingWrapper').mockResolvedValue(undefined);
+  const first = actions().print(guestdata);
+  expect(await actions().print(guestdata)).toBe(false);
+  code.resolve();
+  expect(await first).toBe(true);
+  expect(print).toHaveBeenCalledOnce();
 });
 
 it("hands on the user's own orders only, and says when the back office refuses", async () => {

@@ -66,6 +66,17 @@ describe('where a job prints', () => {
     expect(alert).toHaveBeenCalledTimes(status === 'not active' ? 1 : 0);
   });
 
+  it('warns of no server before the first print until the line is there', async () => {
+    const alert = await arrange({ serverOn: false });
+    const socketService = TestBed.inject(SocketService);
+    socketService.disconnect();
+    await TestBed.inject(PeripheralService).prepareCloudPrint();
+    expect(alert).not.toHaveBeenCalled();
+    void socketService.connect();
+    await TestBed.inject(PeripheralService).prepareCloudPrint();
+    expect(alert).toHaveBeenCalledOnce();
+  });
+
   it('stays as it was when the back office refuses the count', async () => {
     await arrange({ serverOn: false });
     storage.add('cloudPrintStatus', true);

@@ -14,6 +14,7 @@ import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { type PrinterJob, printerDataOf } from '../../platform/printing/shell-print-server.ts';
 import { Failures } from '../../ui/failures.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import type { CloudPrintLink } from '../sockets/socket-messages.ts';
 import { SocketService } from '../sockets/socket.service.ts';
 
@@ -121,6 +122,12 @@ export class PeripheralService implements OnDestroy {
 
   editDeviceOutletcloudPrint(wish: CloudPrintLink & { printViaCloudServer: boolean }): Promise<unknown> {
     return this.post('terminalapp/editDeviceOutletcloudPrint', wish);
+  }
+
+  /** Before anything is to be printed, a line that is still coming up is no reason to warn. */
+  async prepareCloudPrint(): Promise<void> {
+    const isConnected = await this.socketService.cloudPrintReady(CONNECTION_WAIT_MS);
+    await unlessDismissed(this.checkCloudPrintStatus(!isConnected));
   }
 
   /**

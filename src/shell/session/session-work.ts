@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { printsViaCloud } from '../../core/device/prints-via-cloud.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -17,6 +18,7 @@ import { loadPage } from '../pages.ts';
 import { DesktopDevices } from './desktop-devices.ts';
 import { EndedShift } from './ended-shift.service.ts';
 import { OutletLogo } from './outlet-logo.ts';
+import { OwedNotices } from './owed-notices.ts';
 import { SessionLine } from './session-line.ts';
 
 /** Long enough for the first page to have drawn itself. */
@@ -36,6 +38,7 @@ export class SessionWork {
   private readonly customerDisplayService = inject(CustomerDisplayService);
   private readonly outletLogo = inject(OutletLogo);
   private readonly line = inject(SessionLine);
+  private readonly owedNotices = inject(OwedNotices);
   private readonly printService = later(
     async () => (await import('../../print/print.service.ts')).PrintService,
   );
@@ -47,14 +50,20 @@ export class SessionWork {
     inject(EndedShift);
     // The notices may come before the first header is there.
     inject(NoticeBadges);
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.settlementTimer));
+    const life = inject(DestroyRef);
+    life.onDestroy(() => clearTimeout(this.settlementTimer));
+    this.eventListener.subscribe(
+      'cloudprint:update-cloudprint-name',
+      (notice) => typeof notice === 'object' && notice.status === 'active' && this.meetPrintServer(),
+      life,
+    );
   }
 
   begin(): void {
     if (!this.auth.checkForSession()) return;
     const { online } = this.internetService;
     this.outletLogo.load().catch(this.log);
-    if (this.storage.read('printJournal')?.some(({ job }) => job) || this.storage.read('printCounts')?.length)
+    if (this.storage.read('printJournal')?.some(({ job }) => job))
       this.printService()
         .then((service) => service.resume())
         .catch(this.log);
@@ -72,9 +81,15 @@ export class SessionWork {
     // Who comes from the web back office for one module isn't held up.
     if (this.storage.read('loginSrc')?.module) return;
     this.dayCloseGate.showDayCloseMessage();
+    this.owedNotices.tellAgain();
     if (!online) return;
     this.checkAnnouncement().catch(this.log);
     this.checkReleaseNote().catch(this.log);
+  }
+
+  /** The print service asks it for an answer, before a ticket depends on that. */
+  private meetPrintServer(): void {
+    if (printsViaCloud(this.storage)) this.printService().catch(this.log);
   }
 
   private async checkAnnouncement(): Promise<void> {

@@ -5,6 +5,7 @@ globalThis.socketHostName = `${location.protocol}//${location.hostname}`;
 globalThis.v = 'v53';
 // The back office also answers for these, unless they are set to the scheme and host of a server of their own:
 // imageHostName, paymentHostName, singleSignOnHostName, announcementHostName.
+// Where the application has a port or a host of its own, applicationHostName tells printing.html to take its jobs.
 // Where installed builds get their updates.
 globalThis.storeLinks = { android: '', ios: '', windows: '' };
 globalThis.ordersDatabaseKey = 'qorvanthilx7354';
