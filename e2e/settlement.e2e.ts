@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
-import { killDuring } from './network-steps.ts';
+import { cutLine, isSave, killDuring, mendLine } from './network-steps.ts';
 import {
   answer,
   dialog,
@@ -14,6 +14,7 @@ import {
   orderSide,
   pick,
   press,
+  showPane,
   tapItem,
 } from './order-steps.ts';
 import { drawerOpenings, expectTickets } from './print-steps.ts';
@@ -35,8 +36,16 @@ import {
   tendered,
   verdict,
 } from './settlement-steps.ts';
-import { button, dismissAlert, expectFirstPage, expectNotice, restart } from './steps.ts';
-import { landOn, summary, summaryRows } from './summary-steps.ts';
+import {
+  button,
+  dismissAlert,
+  expectFirstPage,
+  expectNotice,
+  firstSync,
+  restart,
+  SYNC_PERIOD,
+} from './steps.ts';
+import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
@@ -409,12 +418,70 @@ test('each payment is charged to the hotel with its share, and the fiscal printe
   await payButton(page).click();
   const question = page.getByText('Has its receipt come out?');
   await expect(question).toBeVisible();
+  await restart(page);
+  await expect(question).toBeVisible();
   await page.unroute(/:3041/);
   await button(page.locator('ion-toast'), 'No').tap();
   await expect(question).toHaveCount(0);
   await expect
     .poll(() => office.demo('table/tax_sale'))
     .toMatchObject([{ amount: TOTAL }, { amount: TOTAL }]);
+});
+
+test('a card that is paid as the session ends, or as the line goes, gets its receipt afterwards', async ({
+  page,
+  office,
+}) => {
+  await page.clock.install();
+  await openOrderScreen(page);
+  await firstSync(page);
+  await settleRibs(page);
+  await openGateway(page);
+  await office.demo('play', { as: 'token', do: 'end' });
+  await page.clock.fastForward(SYNC_PERIOD);
+  await expect(page.locator('page-login').last()).toBeVisible();
+  await office.demo('gateway', { do: 'pay-silently' });
+  await openOrderScreen(page);
+  await dismissAlert(page, 'This payment is recorded');
+  await expectTickets(office, 'Receipt', 'Pay online');
+
+  await settleRibs(page);
+  await openGateway(page);
+  await cutLine(page);
+  await office.demo('gateway', { do: 'pay-silently' });
+  await restart(page);
+  await dismissAlert(page, 'not known whether this payment went through');
+  await mendLine(page);
+  await dismissAlert(page, 'This payment is recorded');
+  await expectTickets(office, 'Receipt', 'Pay online', 'Pay online');
+});
+
+test('cash for a paid dish is given back and booked once, though a reload cuts the save off @phone', async ({
+  page,
+  office,
+}) => {
+  await openOrderScreen(page);
+  await tapItem(page, 'Starters', 'Garlic bread');
+  await settleRibs(page);
+  await payCash(page);
+  await press(page, 'Close');
+  await openFromMenu(page, 'Order summary');
+  await page.getByRole('tab', { name: /^Settled/ }).click();
+  await summaryRows(page).getByRole('checkbox').click();
+  await button(summary(page).locator('.actions'), 'Recall').click();
+
+  await showPane(page, 'order');
+  await button(line(page, 'Garlic bread'), 'Remove').click();
+  await answer(page, 'Void');
+  await page.getByRole('option').first().click();
+  await press(page, 'Save');
+  await expect(dialog(page)).toContainText('5.05 back in cash: why?');
+  await killDuring(page, office, isSave, () => pick(page, 'Wrong amount'));
+  await expectFirstPage(page);
+  await press(page, 'Save');
+  await dismissAlert(page, 'Give this back in cash');
+  expect(await ribsOrder(office)).toEqual(['settled', 'Cash 27.43 1', `Cash ${TOTAL} 0`]);
+  await expectTickets(office, 'Receipt', /Cash\s+27\.43/, /^(?!.*copy).*Cash\s+22\.38/is);
 });
 
 test("the hotel's, the tax office's and the guest's share in a payment outlast a reload", async ({

@@ -13,6 +13,7 @@ import { NewOrderService } from '../../shell/landing/new-order.service.ts';
 import { NavigatorService } from '../../shell/navigator.service.ts';
 import { WindowGuard } from '../../shell/window-guard.service.ts';
 import { button, option, pause } from '../../testing/dialog-gestures.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { OrderPrints } from './actions/order-prints.service.ts';
 import { answer, Counter } from './order-screen.fixture.ts';
 import { LineActionsService } from './order-side/lines/line-actions.service.ts';
@@ -88,24 +89,29 @@ describe('closing', () => {
     expect(await counter.lockCalls(saved)).toEqual([1]);
   });
 
-  it('needs no right for a new order whose dishes were removed again, but tells the outlet of them', async () => {
-    const counter = await Counter.signIn();
-    counter.setPrivileges('72 75 95');
-    await counter.open();
-    await counter.add();
-    await counter.add();
-    const left = counter.order;
-    const [item] = left.orderdata;
-    for (let taps = 0; taps < 2; taps++)
-      await TestBed.inject(LineActionsService).run(left, 0, { action: 'remove', item, index: 0 });
-    expect(left.orderdata).toEqual([]);
-    await counter.press('Close');
-    await answer(LEAVE, 'Yes');
-    await expect.poll(() => counter.order).not.toBe(left);
-    await expect
-      .poll(() => requestsTo('frontservice/frontaudittrail'))
-      .toMatchObject([{ operation: 'Cancel Order', description: `2 ${item.product_name}` }]);
-  });
+  it.each(['Close', 'Save'])(
+    'needs no right for a new order whose dishes were removed again, but the outlet is told at %s',
+    async (deed) => {
+      const counter = await Counter.signIn();
+      counter.setPrivileges('72 75 95');
+      await counter.open();
+      await counter.add();
+      await counter.add();
+      const left = counter.order;
+      const [item] = left.orderdata;
+      for (let taps = 0; taps < 2; taps++)
+        await TestBed.inject(LineActionsService).run(left, 0, { action: 'remove', item, index: 0 });
+      expect(left.orderdata).toEqual([]);
+      // The next guest's may follow on the same order.
+      if (deed === 'Save') await counter.add('101');
+      await counter.press(deed);
+      if (deed === 'Close') await answer(LEAVE, 'Yes');
+      await expect.poll(() => counter.order).not.toBe(left);
+      await expect
+        .poll(() => requestsTo('frontservice/frontaudittrail'))
+        .toMatchObject([{ operation: 'Cancel Order', description: `2 ${item.product_name}` }]);
+    },
+  );
 
   it('asks for the reason where the outlet wants one, then frees the order and turns to the other', async () => {
     const counter = await Counter.signIn();
@@ -307,6 +313,11 @@ describe('saving', () => {
     const reopen = async () =>
       counter.open(await till.orderOp.getOrderOnlineData((await foliosOf(order))[0].foliounkid));
     counter.setPrivileges('72 75 95');
+    const approval = { action: true as const, data: [], userunkid: '7', privileges: '92' };
+    vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation').mockResolvedValueOnce(approval);
+    await counter.press('Save');
+    await answer('do not have privilege', 'OK');
+    await answer('More has been paid', 'No');
     await counter.press('Save');
     await answer(`Give this back in cash ${back}`, 'Close');
     await Promise.all([counter.saveEnded(), answer('Only a manager can void the payment', 'Yes')]);
@@ -330,6 +341,23 @@ describe('saving', () => {
         ],
       },
     ]);
+  });
+
+  it('asks a manager once for a paid dish that comes back, and not for its price as well', async () => {
+    const counter = await Counter.signIn();
+    const { till } = counter;
+    const paid = await till.save(till.pay(till.addLine(await till.take())));
+    counter.setPrivileges('72 75 95');
+    await counter.open(paid);
+    const approval = { action: true as const, data: [], userunkid: '7', privileges: '92' };
+    const asked = vi.spyOn(TestBed.inject(ManagerGate), 'managerConfirmation').mockResolvedValue(approval);
+    await button('Remove').last().click();
+    await answer('Void', 'Void');
+    await page.getByRole('option').first().click();
+    await counter.press('Save');
+    await page.getByRole('option').first().click();
+    await answer('Give this back in cash', 'OK');
+    expect(asked).toHaveBeenCalledOnce();
   });
 
   it('sends who has taken everything off a saved order to the list, where it is voided as a whole', async () => {

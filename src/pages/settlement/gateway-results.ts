@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { sameId } from '../../core/records/values.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { GatewayResult } from '../../order/ports.ts';
+import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -12,6 +13,7 @@ import { OnlinePaymentComponent } from '../online-payment/online-payment.compone
 export class GatewayResults {
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
+  private readonly journal = inject(PaymentJournal);
 
   /** The order of the open settlement. */
   settling?: OrderRecord;
@@ -20,6 +22,7 @@ export class GatewayResults {
     const foliounkid = this.settling?.guestdata.foliounkid;
     const endsSettlement = !!foliounkid && sameId(foliounkid, objPgResponse.folioUnkId);
     if (endsSettlement) {
+      this.journal.clear();
       this.zqAlert.popAlert();
       this.modalCtrl.dismissAllOpenModel();
     }

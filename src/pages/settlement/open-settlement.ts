@@ -54,6 +54,12 @@ export class OpenSettlement {
     return this.settlement.order;
   }
 
+  /** Only this dialog knows of these payments. */
+  get taken(): PaymentLine[] {
+    const known = new Set(this.orderInfo.paymentdata.map((line) => line.hash_code));
+    return this.order.paymentdata.filter((line) => !known.has(line.hash_code));
+  }
+
   start(orderInfo: OrderRecord, baseCurrency: Currency, keeper?: OrderKeeper): void {
     const { ordertype } = orderInfo.guestdata;
     this.orderInfo = orderInfo;
@@ -119,8 +125,6 @@ export class OpenSettlement {
   private noteMoney(): void {
     const { order } = this;
     this.changeStatus = moneyOf(order) !== moneyOf(this.orderInfo);
-    const known = new Set(this.orderInfo.paymentdata.map((line) => line.hash_code));
-    const taken = order.paymentdata.filter((line) => !known.has(line.hash_code));
-    this.journal.note(order, taken);
+    this.journal.note(order, this.taken);
   }
 }

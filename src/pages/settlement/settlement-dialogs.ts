@@ -48,10 +48,13 @@ export class SettlementDialogs implements SettlementDialog {
     try {
       await this.heldDishes.confirmPayment(orderInfo);
       const params = { orderInfo, baseCurrency, keeper, ...start };
-      return await this.modalCtrl.openLargeModal(SettlementComponent, params, 'settletment-modal');
+      const result = await this.modalCtrl.openLargeModal(SettlementComponent, params, 'settletment-modal');
+      this.journal.clear();
+      return result;
     } finally {
       this.gatewayResults.settling = undefined;
-      this.journal.clear();
+      // Neither its user nor a verdict has ended it, or nothing is noted any more.
+      this.journal.leave();
     }
   }
 
@@ -59,7 +62,7 @@ export class SettlementDialogs implements SettlementDialog {
     this.gatewayResults.show(result);
   }
 
-  async prepare(): Promise<void> {
-    if (!this.gatewayResults.settling) await this.journal.tellInterrupted();
+  prepare(): Promise<void> {
+    return this.journal.tellInterrupted();
   }
 }

@@ -1,12 +1,14 @@
 import { ChangeDetectionStrategy, Component, inject, type OnInit, ViewEncapsulation } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { escapeHtml } from '../../core/html.ts';
 import { CurrencyDecimalPipe, FixedDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import type { Currency } from '../../core/records/master-data.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { kindOf, type TenderKind } from '../../order/engine/settlement/tenders.ts';
 import type { OrderKeeper, SettlementResult } from '../../order/ports.ts';
+import { paymentName } from '../../services/order-actions/unsaved-orders.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { TakesMoneyDirective } from '../../ui/directives/takes-money.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -89,10 +91,10 @@ export class SettlementComponent extends Dialog<SettlementResult> implements OnI
   }
 
   protected closeConfirm(): Promise<void> {
-    const [question, title] = [
-      text('front_common.lbl_changes_close'),
-      text('front_common.lbl_confirm_close'),
-    ];
+    const title = text('front_common.lbl_confirm_close');
+    // Money that lies in the drawer by now.
+    const taken = escapeHtml(this.open.taken.map(paymentName).join(', '));
+    const question = `${taken && `<b>${taken}</b><br>`}${text('front_common.lbl_changes_close')}`;
     return this.endWith(async () => {
       const leaves =
         !this.open.changeStatus ||

@@ -66,11 +66,13 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
   }
 
   protected async continue(): Promise<void> {
+    if (this.isPaidTooMuch(this.division.on('left').orderTotal)) return;
     const isReachable = await this.loader.during(() => this.internetService.isReachable());
     if (!isReachable) return this.zqAlert.showNoInternetMessage();
     const pair = await unlessDismissed(this.prepareTransferOrders());
-    if (pair && (await this.checkBalance(pair[0])) && (await this.mayMove(pair[0])))
-      await this.finish(() => pair);
+    // Another terminal may have changed the order since it was opened.
+    if (!pair || this.isPaidTooMuch(orderTotals.calculateOrderAmount(pair[0]))) return;
+    if (await this.mayMove(pair[0])) await this.finish(() => pair);
   }
 
   protected async exitScreen(): Promise<void> {
@@ -107,17 +109,19 @@ export class TransferByQuantityPage extends StoringDialog<TransferPair> implemen
     return this.ask(`#${number}: ${here} → ${there}<br>${text('order.lbl_costs_more_there')}`);
   }
 
-  private async checkBalance(source: OrderRecord): Promise<boolean> {
-    const { baldue, finalTotal } = orderTotals.calculateOrderAmount(source);
+  /** Its money would pay for whatever comes onto the order next. */
+  private isPaidTooMuch({ baldue, finalTotal }: OrderTotals): boolean {
+    const surplus = this.common.toFixDecimal(-baldue);
     // An order below zero isn't stored, and the user is told so then.
-    if (baldue >= 0 || finalTotal < 0) return true;
-    const number = escapeHtml(source.guestdata.display_order_no);
-    return this.ask(
-      `${text('order.lbl_balance_amount_negative_msg1')} #${number} ${text('order.lbl_balance_amount_negative_msg2')}`,
-    );
+    if (Number(surplus) <= 0 || finalTotal < 0) return false;
+    const mayVoid = this.common.hasPrivilege(Privilege.voidSettlement);
+    const advice = text(mayVoid ? 'order.lbl_void_payment_first' : 'order.lbl_manager_voids_payment');
+    const reason = `${text('order.lbl_move_leaves_surplus')} <b>${surplus}</b>`;
+    void this.zqAlert.showAlertMessage(text('order.lbl_cannotcontinue'), `${reason}<br>${advice}`);
+    return true;
   }
 
-  /** Where something has been paid, dishes leave their bill as by a void: their money stays, and pays for others. */
+  /** Where something has been paid, dishes leave their bill as by a void. */
   private async mayMove({ paymentdata }: OrderRecord): Promise<boolean> {
     if (!paymentdata.some(isLive)) return true;
     const mayVoid = this.common.hasPrivilege(Privilege.voidItem);

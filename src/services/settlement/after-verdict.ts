@@ -6,7 +6,7 @@ import type { GatewayResult } from '../../order/ports.ts';
 import { OwedReceipts, type Receipt } from '../../order/roads/owed-receipts.ts';
 import { StoredOrders } from '../../order/roads/stored-orders.ts';
 
-/** What follows a card's payment, which the back office has recorded already. */
+/** What follows a payment that the back office has recorded already: a card's, or a room's whose page has died. */
 @Injectable({ providedIn: 'root' })
 export class AfterVerdict {
   private readonly orderApiService = inject(OrderApiService);
@@ -19,7 +19,10 @@ export class AfterVerdict {
   }: Pick<GatewayResult, 'folioUnkId' | 'settleOrderWithPrint'>): Promise<void> {
     if (!folioUnkId) return;
     const paid = await this.orderApiService.getOrderData(String(folioUnkId));
-    const receipt: Receipt = isOn(settleOrderWithPrint) ? 'wanted' : 'none';
+    await this.follow(paid, isOn(settleOrderWithPrint) ? 'wanted' : 'none');
+  }
+
+  async follow(paid: OrderRecord, receipt: Receipt): Promise<void> {
     // To whoever takes it up after a reload, the payments are news.
     const noted: OrderRecord = {
       ...paid,

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '../../core/api/api.service.ts';
 import { isUnanswered } from '../../core/api/refusal.ts';
-import { tunnel } from '../../core/api/request-body.ts';
+import { tunnel, type TunnelBody } from '../../core/api/request-body.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
@@ -98,17 +98,26 @@ export class FiscalPrinterService implements FiscalPrinters {
     return this.callingFiscal(command, true);
   }
 
-  keepAnswer({ guestdata: { foliounkid } }: OrderRecord, reply: string): void {
-    if (!this.isQRFiscal) return;
+  async keepAnswer({ guestdata: { foliounkid } }: OrderRecord, reply: string): Promise<boolean> {
     const AckNo = parseJson<{ AcknowledgmentNo?: Numeric }>(reply)?.AcknowledgmentNo;
-    const requests = [
-      tunnel('fiscal/saveFiscalResponse', { foliounkid, fiscal_info: JSON.stringify(reply) }),
-      tunnel('frontservice/saveAcknowledgementNo', { AckNo, foliounkid }),
-    ];
-    for (const request of requests) {
-      this.API.doPost(request)
-        .then((answer) => answer.status?.toLowerCase() === 'success' || this.failures.log(answer))
-        .catch(this.failures.log);
+    const answered = await Promise.all([
+      this.tellBackOffice(
+        tunnel('fiscal/saveFiscalResponse', { foliounkid, fiscal_info: JSON.stringify(reply) }),
+      ),
+      this.tellBackOffice(tunnel('frontservice/saveAcknowledgementNo', { AckNo, foliounkid })),
+    ]);
+    return answered.every(Boolean);
+  }
+
+  /** False without an answer. A refusal would be the same the next time. */
+  private async tellBackOffice(request: TunnelBody): Promise<boolean> {
+    try {
+      const answer = await this.API.doPost(request);
+      if (answer.status?.toLowerCase() !== 'success') this.failures.log(answer);
+      return true;
+    } catch (failure) {
+      this.failures.log(failure);
+      return !isUnanswered(failure);
     }
   }
 

@@ -42,7 +42,7 @@ const sum = <T>(parts: readonly T[], amountOf: (part: T) => Amount) =>
   round4(parts.reduce((total, part) => total + num(amountOf(part)), 0));
 
 /** Leaves the order as it is. */
-const fiscalTotals = (order: OrderRecord): StoredTotals => findOrderTotal(structuredClone(order));
+const fiscalTotals = (order: OrderRecord): StoredTotals => findOrderTotal(order);
 
 /** The sale, or for a void request the void of the order as it was sold; undefined for the void of what the device has never seen. */
 export function fiscalVoucher(order: OrderRecord, context: VoucherContext): FiscalCommand | undefined {

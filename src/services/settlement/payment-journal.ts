@@ -4,8 +4,8 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import { identityOf, type OrderIdentity } from '../../order/engine/stored-ids.ts';
+import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { PaymentLookup } from '../../order/roads/payment-lookup.ts';
-import { StoredOrders } from '../../order/roads/stored-orders.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { paymentName } from '../order-actions/unsaved-orders.ts';
@@ -44,7 +44,7 @@ declare module '../../core/records/stored-records.ts' {
 
 declare module '../../core/event-bus.ts' {
   interface AppEvents {
-    /** A posting that was cut off by a reload has stored this order. */
+    /** A posting that was cut off by a reload has stored this order. Its receipt is on its way. */
     'order:posted': OrderRecord;
   }
 }
@@ -55,7 +55,7 @@ export class PaymentJournal {
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
   private readonly lookup = inject(PaymentLookup);
-  private readonly storedOrders = inject(StoredOrders);
+  private readonly hotelRequests = inject(HotelRequests);
   private readonly afterVerdict = inject(AfterVerdict);
   private readonly failures = new Failures('SETTLEMENT');
 
@@ -102,10 +102,16 @@ export class PaymentJournal {
   tellInterrupted(): Promise<void> {
     return (this.telling = this.telling.then(async () => {
       await claimTab(THIS_TAB);
-      for (const entry of this.others)
-        if (this.storage.read('islogin') && (!entry.tab || (await claimTab(entry.tab))))
-          await this.tell(entry).catch(this.failures.log);
+      for (const entry of this.others) {
+        const isLeft = !entry.tab || (await claimTab(entry.tab));
+        if (isLeft && this.isSignedIn) await this.tell(entry).catch(this.failures.log);
+      }
     }));
+  }
+
+  /** Nobody on the login page has taken these payments, and the session can end while the back office is asked. */
+  private get isSignedIn(): boolean {
+    return !!this.storage.read('islogin');
   }
 
   private async tell(entry: PaymentUnderWay): Promise<void> {
@@ -115,6 +121,7 @@ export class PaymentJournal {
     }
     const noted = { guestdata: entry, orderdata: entry.orderdata ?? [] };
     const recorded = entry.sent !== undefined && (await this.lookup.recorded(noted, entry.sent));
+    if (!this.isSignedIn) return;
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
     if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
@@ -126,11 +133,10 @@ export class PaymentJournal {
     this.replace(entry);
     if (!recorded) return;
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
-    if (entry.atGateway) await this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
-    else {
-      this.eventListener.publish('order:posted', recorded);
-      await this.storedOrders.follow({ stored: recorded, by: 'gateway' });
-    }
+    if (entry.atGateway) return this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
+    this.eventListener.publish('order:posted', recorded);
+    this.hotelRequests.markDirty(recorded.guestdata).catch(this.failures.log);
+    await this.afterVerdict.follow(recorded, 'by switch');
   }
 
   private get all(): PaymentUnderWay[] {

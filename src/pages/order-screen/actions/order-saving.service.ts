@@ -11,13 +11,14 @@ import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog, type SettlementStart } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
+import { asPosted } from '../../../order/roads/hotel/room-posting.ts';
 import { OutsideBooks } from '../../../order/roads/outside-books.ts';
+import type { Receipt } from '../../../order/roads/owed-receipts.ts';
 import { type Settling, unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { asPosted } from '../../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -26,6 +27,7 @@ import { OpenOrders } from '../open-orders/open-orders.service.ts';
 import { OrderSwitch } from '../open-orders/order-switch.service.ts';
 import { RunningStrip } from '../open-orders/running-strip.service.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
+import { CancelCheck } from './cancel-check.service.ts';
 import { OrderLeaving } from './order-leaving.service.ts';
 import { OrderPrints } from './order-prints.service.ts';
 import { SaveStamp } from './save-stamp.service.ts';
@@ -61,6 +63,7 @@ export class OrderSaving {
   private readonly cutOffSaves = inject(CutOffSaves);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly saveStamp = inject(SaveStamp);
+  private readonly cancelCheck = inject(CancelCheck);
   private readonly grownDiscounts = inject(GrownDiscounts);
   private underWay = false;
 
@@ -108,7 +111,8 @@ export class OrderSaving {
 
   async openSettlePanel(start?: SettlementStart): Promise<void> {
     const result = await unlessDismissed(this.settlementDialog.open(this.orders.order, this.keeper, start));
-    if (result?.action === 'POSTING-DONE') return this.finishPosted(result.data, result.settleOrderWithPrint);
+    if (result?.action === 'POSTING-DONE')
+      return this.finishPosted(result.data, result.settleOrderWithPrint ? 'wanted' : 'by switch');
     if (result?.action !== 'CHANGE') return;
     // Also with a balance left: the payments that were taken wait on the order for its next save.
     this.orderSwitch.adopt(result.data);
@@ -121,11 +125,10 @@ export class OrderSaving {
   }
 
   /** A room posting has saved the order already. */
-  finishPosted(posted: OrderRecord, withPrint = false): Promise<void> {
-    void this.prints.printAfterPosting(
-      { modified: posted, original: this.orders.current.original },
-      withPrint,
-    );
+  finishPosted(posted: OrderRecord, receipt: Receipt = 'by switch'): Promise<void> {
+    const { modified, original } = this.orders.current;
+    this.cancelCheck.reportTakenOff(modified);
+    void this.prints.printAfterPosting({ modified: posted, original }, receipt);
     this.customerDisplayService.orderSettled(posted, {});
     this.poleDisplayService.showThankYou();
     void this.strip.loadRunningOrdersForHeader();
@@ -137,7 +140,7 @@ export class OrderSaving {
     const { modified } = this.orders.current;
     const isWhole = linesHeldBy(posted, modified.orderdata).length === modified.orderdata.length;
     if (keyOf(this.orders.current) !== posted.guestdata.guestunkid || !isWhole) return;
-    await this.finishPosted(asPosted(modified, posted));
+    await this.finishPosted(asPosted(modified, posted), 'none');
   }
 
   /** With `change` the order is paid, which the guest reads once it is saved. */
@@ -162,15 +165,14 @@ export class OrderSaving {
     const movedOn = stays ? this.orderSwitch.replace(structuredClone(saved)) : this.leaving.afterSave();
     if (print) this.prints.printBill(saved);
     this.prints.printAfterSave(plan, sent, saved);
-    this.prints.printUnconfirmed(original, saved);
     if (plan.thankYou) this.poleDisplayService.showThankYou();
     await movedOn;
   }
 
-  /** Paid in part before, it costs no more than that now, or cash has gone back: its receipt is due as after a payment. */
-  private settledBySave({ original, beforeCorrection }: UnsavedOrderEntry): Settling | undefined {
+  /** Paid in part before, it costs no more than that now: its receipt is due as after a payment. */
+  private settledBySave({ original }: UnsavedOrderEntry): Settling | undefined {
     const { baldue, totalPaid } = this.orderOp.calculateOrderAmount(structuredClone(original));
-    return beforeCorrection || (totalPaid && baldue > 0) ? 'quickPay' : undefined;
+    return totalPaid && baldue > 0 ? 'quickPay' : undefined;
   }
 
   /** The order leaves the screen now, and its number is what the waiter calls out. */
@@ -185,7 +187,7 @@ export class OrderSaving {
 
   private async saveApproved(entry: UnsavedOrderEntry, action: FinishAction) {
     const approval = action === 'saveOrder' && this.grownDiscounts.approveFree(entry.modified);
-    if (approval && !(await unlessDismissed(approval))) return undefined;
+    if (approval && !(await unlessDismissed(approval))) return takeBackCorrection(entry);
     return this.loader.during(() => this.save(entry, action));
   }
 
@@ -195,11 +197,14 @@ export class OrderSaving {
     action: FinishAction,
   ): Promise<{ sent: OrderRecord; saved: OrderRecord } | undefined> {
     let failure: unknown;
+    const { beforeCorrection } = entry;
     try {
       this.checkPayments(entry.modified);
       await this.saveStamp.stamp(entry);
       if (action !== 'saveOrder') entry.settling = action;
       entry.refused = false;
+      // After a reload, whatever is sent now may have arrived.
+      delete entry.beforeCorrection;
       // Should the application die from here on, the order comes back with its key, and its number stays taken.
       await this.orders.storeDurably();
       const sent = structuredClone(entry.modified);
@@ -219,8 +224,7 @@ export class OrderSaving {
     }
     entry.refused = failure instanceof Refusal && !mayHaveArrived(failure);
     if (action === 'quickPay' && !mayHaveArrived(failure)) takeBackQuickPay(entry);
-    if (mayHaveArrived(failure)) delete entry.beforeCorrection;
-    else takeBackCorrection(entry);
+    if (!mayHaveArrived(failure)) takeBackCorrection(Object.assign(entry, { beforeCorrection }));
     this.failures.reportUnsaved(failure);
     return undefined;
   }

@@ -50,10 +50,20 @@ export function takeBackQuickPay({ modified, original }: UnsavedOrderEntry): voi
   modified.guestdata.generateReceiptNo = original.guestdata.generateReceiptNo;
 }
 
-/** The same for cash that was to be given back: another sum may be due by then. */
-export function takeBackCorrection(entry: UnsavedOrderEntry): void {
-  entry.modified.paymentdata = entry.beforeCorrection ?? entry.modified.paymentdata;
+/** Cash goes back with the next save, which leaves another bill: its receipt is due as after a payment. */
+export function correctCash(entry: UnsavedOrderEntry, { paymentdata, ispmsactive }: OrderRecord): void {
+  const { modified } = entry;
+  Object.assign(entry, { beforeCorrection: modified.paymentdata, settling: 'quickPay' });
+  modified.paymentdata = paymentdata;
+  if (ispmsactive) modified.ispmsactive = true;
+}
+
+/** As long as nothing has been sent: another sum may be due by the next save. */
+export function takeBackCorrection(entry: UnsavedOrderEntry): undefined {
+  if (!entry.beforeCorrection) return;
+  entry.modified.paymentdata = entry.beforeCorrection;
   delete entry.beforeCorrection;
+  delete entry.settling;
 }
 
 export function differsBeyondCounters(order: OrderRecord, baseline: OrderRecord): boolean {

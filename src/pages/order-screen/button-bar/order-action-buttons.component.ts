@@ -114,8 +114,12 @@ export class OrderActionButtonsComponent implements OnInit {
   /** Printing saves what has changed, for whoever may save. */
   protected async printReceipt(): Promise<void> {
     if (!this.isItemPresent()) return;
-    if (!this.privilege.canFinishOrder || (await this.saveQuestions.mayKeepSurplus(this.orders.current)))
-      this.sendActionToParent('printReceipt');
+    let mayPrint = !this.privilege.canFinishOrder;
+    // A second tap would close the first one's question.
+    await this.once(async () => {
+      mayPrint ||= await this.saveQuestions.mayKeepSurplus(this.orders.current);
+    });
+    if (mayPrint) this.sendActionToParent('printReceipt');
   }
 
   protected showSettlementModal(): void {

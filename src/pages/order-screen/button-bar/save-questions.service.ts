@@ -12,7 +12,7 @@ import { CashCorrection } from '../../../services/settlement/cash-correction.ts'
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
-import { takeBackCorrection } from '../actions/saving.rules.ts';
+import { correctCash, takeBackCorrection } from '../actions/saving.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
 
 /** What may have to be said or asked before any order is saved. */
@@ -44,18 +44,14 @@ export class SaveQuestions {
     takeBackCorrection(entry);
     // With a new payment the save is refused.
     if (unsavedPayments(order).length || this.surplusOf(order) <= 0) return true;
-    const corrected = await unlessDismissed(this.cashCorrection.of(order));
+    const corrected = await unlessDismissed(this.cashCorrection.of(order, entry.original));
     const surplus = this.surplusOf(corrected ?? order);
     if (surplus > 0) {
       const mayVoid = this.common.hasPrivilege(Privilege.voidSettlement);
       const question = text(mayVoid ? 'order.lbl_paid_too_much' : 'order.lbl_paid_too_much_manager');
       if (!(await this.confirm(`<b>${this.common.toFixDecimal(surplus)}</b><br>${question}`))) return false;
     }
-    if (corrected) {
-      entry.beforeCorrection = order.paymentdata;
-      order.paymentdata = corrected.paymentdata;
-      if (corrected.ispmsactive) order.ispmsactive = true;
-    }
+    if (corrected) correctCash(entry, corrected);
     return true;
   }
 
