@@ -6,6 +6,7 @@ import { parseArgs } from 'node:util';
 import { freePort } from '../scripts/free-port.js';
 import { helpText } from '../scripts/help.js';
 import { networkAddresses } from '../scripts/network-addresses.js';
+import { commandLine } from '../scripts/start-options.js';
 import { prepareMenus } from './catalog/menu.ts';
 import { demoLogins } from './company/demo-logins.ts';
 import { loadDomains, openData } from './core/domains.ts';
@@ -14,7 +15,6 @@ import { createBackOffice, isTrusted } from './core/http.ts';
 import { registry } from './core/paths.ts';
 import { Refusal } from './core/refusal.ts';
 import { openWebDoor, webOrigin } from './core/web-door.ts';
-import { commandLine } from './options.ts';
 import { startPrinting } from './printers/doors.ts';
 import { startSocketServers } from './sockets/servers.ts';
 

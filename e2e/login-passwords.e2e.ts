@@ -76,7 +76,7 @@ test('a new hire changes the expired password and leaves a recovery address', as
   await loseOnce(office, 'user/expiredpasswordChange');
   await choosePassword(page, NEW_PASSWORD);
   await dismissAlert(page, 'may have been changed');
-  await choosePassword(page, NEW_PASSWORD);
+  await expectNotice(page, 'has been changed', () => choosePassword(page, NEW_PASSWORD));
 
   await submitLogin(page, 'newhire', NEW_PASSWORD);
   await button(page, 'Save').click();

@@ -169,6 +169,10 @@ test('notices that stay lie neither over each other nor over anything that is ta
   await look(button(menuSide(page), 'Save'));
   await showPane(page, 'order');
   await look(quickPay(page));
+  await button(orderSide(page), 'More options').tap();
+  await look(button(orderSide(page), 'Hold'));
+  await showPane(page, 'menu');
+  await look(button(menuSide(page), 'Save'));
 
   await page.setViewportSize({ width: 1280, height: 800 });
   await save(page);

@@ -17,6 +17,8 @@ const SIZES = [
   [360, 740],
   [390, 664],
   [640, 400],
+  [667, 375],
+  [1024, 768],
   [390, 844, 'heard'],
   [1280, 800, 'heard'],
 ] as const;
@@ -102,7 +104,7 @@ async function spoilNames(office: BackOffice): Promise<void> {
 
 /** English for good: agreed words, and those that come from the back office's rows and reports. */
 const FIXED =
-  /^(All|Birthday|Categories|Choose a date|Close|Completed|Created|Date|Default|Delivery|Dine In|Discounts|Extra charges|From|Hold|Later|Menu items|New|No|Order types|Outlet|Past Synced Orders|Payments|Pending|Phone|Received|Rejected|Room Service|Running|Stock|Subcategories|Summary|Taxes|Today|User|Yes|Yesterday)$/i;
+  /^(All|Birthday|Categories|Choose a date|Close|Completed|Created|Date|Default|Delivery|Dine In|Discounts|Enter|Extra charges|From|Hold|Later|Menu items|New|No|Order types|Outlet|Past Synced Orders|Payments|Pending|Phone|Quantity|Received|Rejected|Room Service|Running|Stock|Subcategories|Summary|Taxes|Today|User|Yes|Yesterday)$/i;
 const CAPTIONS = Object.values(englishPack())
   .flatMap((texts) => Object.values(texts))
   .filter((caption) => /[a-z]{2}/i.test(caption) && !FIXED.test(caption));
@@ -129,6 +131,16 @@ const UNREADABLE = `(() => {
   }
   for (const one of all('.grid :is(thead th:not([data-phone=tick]), thead .cut, .num, td:has(> .tag))'))
     if (one.scrollWidth > one.clientWidth + 1 || one.scrollHeight > one.clientHeight + 4) say('cut off', one);
+  for (const one of all('.grid th .cut'))
+    if (one.scrollHeight > one.clientHeight + 4 && one.clientWidth < 72) say('no room for a name', one);
+  const range = document.createRange();
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode())
+    for (const { 0: number, index } of texts.currentNode.data.matchAll(/\\d[\\d.,]{4,}\\d/g)) {
+      range.setStart(texts.currentNode, index);
+      range.setEnd(texts.currentNode, index + number.length);
+      if (range.getBoundingClientRect().height > 1.5 * range.getClientRects()[0]?.height) say('broken in two', texts.currentNode.parentElement);
+    }
   for (const one of all('.two td')) if (one.scrollHeight > one.clientHeight + 4) say('cut in height', one);
   for (const one of all('ion-app *')) {
     const shown = one.textContent.trim();
@@ -139,13 +151,19 @@ const UNREADABLE = `(() => {
     if (overflowX !== 'visible' && (counts || one.matches('.table-tile b'))) say('cut', one);
     else if (textOverflow === 'ellipsis' && !one.closest('[title]')) say('cut, and nowhere whole', one);
   }
+  // With most of its height.
   const isReached = (one) => {
     const { x, y, width, height } = one.getBoundingClientRect();
-    return one.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    return one.contains(document.elementFromPoint(x + width / 2, y + height * 0.7));
   };
-  if (innerHeight > 600) for (const one of all('.keypad button:enabled')) if (!isReached(one)) say('key out of sight', one);
-  for (const one of document.querySelector('ion-modal, ion-popover') ? [] : all('.page > .card.grow tbody'))
-    if (one.rows.length && ![...one.rows].some(isReached)) say('no row in sight', one);
+  for (const one of all(innerHeight > 600 ? '.keypad button:enabled' : 'keypad.dialog button:enabled'))
+    if (!isReached(one)) say('key out of sight', one);
+  const dialog = all('ion-modal, ion-popover').at(-1);
+  const lists = all(dialog ? 'ion-modal .tiles' : '.page > .card.grow tbody, .tiles');
+  for (const { children } of lists)
+    if (children.length && ![...children].some(isReached)) say('nothing of a list in sight', children[0]);
+  for (const one of dialog ? [] : all('.headbar .who, .page .carries-notices'))
+    if (!isReached(one)) say('out of reach', one);
   const text = document.body.innerText;
   for (const [word] of text.matchAll(/\\bundefined\\b|\\bNaN\\b|\\[object \\w+\\]|\\b\\w+\\.lbl\\w+/g)) faults.push('text: ' + word);
   const { scrollWidth, clientWidth } = document.documentElement;
@@ -157,12 +175,19 @@ async function look(page: Page, name: string): Promise<string[]> {
   const found: string[] = [];
   for (const [width, height, isHeard] of SIZES) {
     await page.setViewportSize({ width, height });
-    // The page hears of its size with the next frame, which a busy machine draws late.
-    await page.evaluate(() => new Promise((heard) => requestAnimationFrame(() => setTimeout(heard))));
-    await page.waitForTimeout(250);
+    // The page hears of its size with the next frame, and its parts of theirs with the one after.
+    for (let frame = 0; frame < 2; frame++)
+      await page.evaluate(() => new Promise((heard) => requestAnimationFrame(() => setTimeout(heard))));
+    const seek = () => page.evaluate<string[]>(UNREADABLE);
+    let faults = isHeard ? undefined : await seek();
+    // What a busy machine only draws late is none.
+    if (faults?.length !== 0) {
+      await page.waitForTimeout(250);
+      faults = await seek();
+    }
     const at = `${name} at ${width}x${height}`;
     if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/${at}.png` });
-    found.push(...(await page.evaluate<string[]>(UNREADABLE)).map((fault) => `${at}: ${fault}`));
+    found.push(...faults.map((fault) => `${at}: ${fault}`));
     if (!isHeard) continue;
     const { violations } = await new AxeBuilder({ page })
       .withTags(RULES)
@@ -308,12 +333,26 @@ const MONEY = {
   ],
 } satisfies Record<string, Road>;
 
-/** In one story. Each is looked at in six sizes, which takes seconds. */
+/** Those that a waiter meets most. */
+const DISHES = {
+  Modifiers: [
+    'modifier-modal .words',
+    'Menu',
+    'Take away',
+    '[title^=Burgers]',
+    '.tile[title^="Classic burger"]',
+    '.order-line .name',
+    'Modifiers',
+  ],
+  Quantity: ['keypad.dialog', 'Menu', 'Take away', '.tile', '.order-line .value'],
+} satisfies Record<string, Road>;
+
+/** In one story. Each is looked at in eight sizes, which takes seconds. */
 const PAGES_TOGETHER = 4;
 
 test.describe('with names that nobody should have, in a language of long words', () => {
   for (const [outlet, platform, roads] of [
-    ['Kitchen', 'electron', { ...KITCHEN, ...MONEY }],
+    ['Kitchen', 'electron', { ...KITCHEN, ...MONEY, ...DISHES }],
     ['Garden Bar', 'electron', BAR],
     ['Central Store', 'web', STORE],
   ] as const)

@@ -3,11 +3,19 @@
 // is installed, too.
 // Plain JavaScript without dependencies, since this much runs on the machine's Node, before anything is installed.
 import { spawn } from 'node:child_process';
+import { helpText } from './help.js';
 import { makeReady } from './setup.js';
+import { commandLine } from './start-options.js';
 
 const args = process.argv.slice(2);
 const forTests = args[0] === '--browser';
 if (forTests) args.shift();
+
+// Told at once, also where nothing is installed yet.
+if (args[0] === 'scripts/start.js' && args.includes('--help')) {
+  console.log(helpText('npm start -- [options]', commandLine.options));
+  process.exit();
+}
 
 makeReady(forTests);
 const child = spawn('node', args, { stdio: 'inherit' });

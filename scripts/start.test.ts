@@ -1,6 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
 
@@ -30,6 +33,15 @@ it('takes the next free port, and leaves nothing behind when only npm is stopped
   npm.kill();
   await allGone;
 }, 60_000);
+
+it('tells its options before anything is installed', async () => {
+  const clone = mkdtempSync(join(tmpdir(), 'clone-'));
+  onTestFinished(() => rmSync(clone, { recursive: true }));
+  const isTheirs = (file: string) => !file.includes('node_modules');
+  cpSync('scripts', join(clone, 'scripts'), { recursive: true, filter: isTheirs });
+  const npm = spawn(process.execPath, ['scripts/run.js', 'scripts/start.js', '--help'], { cwd: clone });
+  expect(await text(npm.stdout)).toContain('--port N');
+});
 
 it.each(['--prot 1', '--printer Kitchen', '--port none'])(
   'ends at once with %s, and says why',

@@ -40,7 +40,10 @@ export class ExpirePasswordPage {
     const change = () => this.API.doPost<unknown, { msg?: string }>(request);
     const reply = await this.entryService.attempt(change, PERHAPS_CHANGED);
     if (!reply) return;
-    if (isAccepted(reply)) return this.entryService.backToLogin();
+    if (isAccepted(reply)) {
+      await this.entryService.backToLogin();
+      return this.zqAlert.showNotification('Your password has been changed. Please sign in with it.');
+    }
     const sameAsOld = reply.status === 'warning' && reply.msg === 'PASSWORD_SAME_AS_OLD';
     this.zqAlert.showNotification(
       sameAsOld ? 'New password can not be same as old password.' : 'Something want wrong, Please try again.',

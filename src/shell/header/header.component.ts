@@ -24,6 +24,7 @@ import { AppUpdateInfo } from '../../core/update/app-update-info.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { CustomerDisplayService } from '../../services/peripherals/customer-display.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { SteadyDirective } from '../../ui/directives/steady.directive.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
 import { type Dialog, unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
@@ -73,7 +74,7 @@ declare module '../../core/event-bus.ts' {
 /** The bar over every working page. The page names itself in `headerfor` and gets the controls of that kind. */
 @Component({
   selector: 'header[headerfor]',
-  imports: [IconDirective, IonSpinner, ToolButtonComponent],
+  imports: [IconDirective, IonSpinner, SteadyDirective, ToolButtonComponent],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'headbar', role: 'banner', '[class.offline]': 'isDevice && !sync.connected' },
   templateUrl: './header.component.html',

@@ -1,5 +1,5 @@
-/** What the command line may say, for `parseArgs` and for `--help`. */
-export const commandLine = {
+/** What the command line of `npm start` may say, for `parseArgs` and for `--help`. */
+export const commandLine = /** @type {const} */ ({
   allowPositionals: true,
   allowNegative: true,
   options: {
@@ -34,4 +34,4 @@ export const commandLine = {
     paths: { type: 'boolean', about: 'lists the endpoints, and ends' },
     help: { type: 'boolean', about: 'lists these options, and ends' },
   },
-} as const;
+});
