@@ -47,6 +47,8 @@ export interface AppEvents {
   'app:ordersClosedElsewhere': string[];
   /** Orders that were paid here, and what is due on them now: others had added to them. */
   'app:ordersGrownElsewhere': string[];
+  /** Orders on which a dish was voided here that others had ordered more of, each with what they had added. */
+  'app:dishesUnbilled': string[];
   /** Orders changed offline, as the back office has just taken them. */
   'app:ordersSent': OrderRecord[];
   /** As the back office has it; its tickets bear the number `was`, which it couldn't be asked for then. */

@@ -32,3 +32,14 @@ export function addedHere(own: OrderRecord, stored: OrderRecord, digits: number)
     .map(({ paymentmethod, amount }) => `${paymentmethod} ${toDecimals(amount, digits)}`);
   return [...dishes, ...payments].join(', ');
 }
+
+/** The mirror of it: what others had ordered more of a dish that was voided here, and nobody is billed for by now. */
+export const addedBefore = (own: OrderRecord, before: OrderRecord, merged: OrderRecord): string =>
+  before.orderdata
+    .flatMap((line) => {
+      const [here, now] = [storedOf(own.orderdata, line), storedOf(merged.orderdata, line)];
+      const isLost = isLive(line) && !!here && isVoided(here) && !!now && isVoided(now);
+      const added = isLost ? round4(line.quantity - here.quantity) : 0;
+      return added > 0 ? `${added} ${line.product_name}` : [];
+    })
+    .join(', ');

@@ -20,7 +20,7 @@ import { DateFormatService } from '../dates/date-format.service.ts';
 import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
-import { addedHere, takenOff } from './added-here.ts';
+import { addedBefore, addedHere, takenOff } from './added-here.ts';
 import { tellsTaxOffice } from './fiscal-vouchers.ts';
 import { OrderBooks } from './order-books.ts';
 import {
@@ -246,11 +246,12 @@ export class OrderExchangeService {
 
   /**
    * What was added here to an order or a dish that others have closed is on no running order, or somebody has paid
-   * twice. An order that was paid here may have grown elsewhere, so that the guest has paid too little.
+   * twice. So is what others had added to a dish that was voided here. An order that was paid here may have grown elsewhere, so that the guest has paid too little.
    */
   private tellBillsToCheck({ orders }: Run, updates: Update[], digits: number): void {
     const closed: string[] = [];
     const unpaid: string[] = [];
+    const unbilled: string[] = [];
     for (const { key, copy } of updates) {
       const { foliounkid, isvoid, display_order_no, table_name } = copy.guestdata;
       const before = this.before.get(foliounkid) ?? copy;
@@ -261,11 +262,14 @@ export class OrderExchangeService {
       const isClosedElsewhere = isvoid || (isOverpaid(copy, digits) && !isOverpaid(own, digits));
       const added = addedHere(isClosedElsewhere ? own : takenOff(own, copy), before, digits);
       if (isClosedElsewhere || added) closed.push([name, added].filter(Boolean).join(': '));
+      const lost = isvoid ? '' : addedBefore(own, before, copy);
+      if (lost) unbilled.push(`${name}: ${lost}`);
       if (!isvoid && isSettled(own, digits) && !nothingDue(copy, digits))
-        unpaid.push(`${name}: ${toDecimals(findOrderTotal(structuredClone(copy)).baldue, digits)}`);
+        unpaid.push(`${name}: ${toDecimals(findOrderTotal(copy).baldue, digits)}`);
     }
     if (closed.length) this.eventListener.publish('app:ordersClosedElsewhere', closed);
     if (unpaid.length) this.eventListener.publish('app:ordersGrownElsewhere', unpaid);
+    if (unbilled.length) this.eventListener.publish('app:dishesUnbilled', unbilled);
   }
 
   private tellKitchen({ orders }: Run, updates: Update[]): void {

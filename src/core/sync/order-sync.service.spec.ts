@@ -68,7 +68,7 @@ function offlineOrder(n: number, header: Partial<OrderHeader> = {}): OrderRecord
 }
 
 function paid(order: OrderRecord, line: Partial<PaymentLine> = {}): OrderRecord {
-  const amount = findOrderTotal(structuredClone(order)).baldue;
+  const amount = findOrderTotal(order).baldue;
   return {
     ...order,
     paymentdata: [{ amount, void: 0, hash_code: 1, baldue: '0.0000', ...line } as PaymentLine],
@@ -280,22 +280,21 @@ it.each<[string, ...Change[]]>([
 });
 
 it.each<[string, Change, Change, Change, string]>([
-  ['one more of a dish', { hold: 0 }, { quantity: 3 }, { void: 1 }, '1 '],
-  ['a dish that was held', { hold: 1 }, { hold: 0 }, { void: 1 }, '2 '],
+  ['one more of a dish, ordered here and voided elsewhere', { hold: 0 }, { quantity: 3 }, { void: 1 }, '1 '],
+  ['a held dish, fired here and voided elsewhere', { hold: 1 }, { hold: 0 }, { void: 1 }, '2 '],
+  ['one more of a dish, ordered elsewhere and voided here', { hold: 0 }, { void: 1 }, { quantity: 3 }, '1 '],
   ['nothing that stands on the order', { hold: 0 }, { quantity: 3 }, { quantity: 4 }, ''],
-])(
-  'names %s, ordered here in vain, as another terminal has voided it',
-  async (_, first, own, theirs, lost) => {
-    const told = vi.fn();
-    TestBed.inject(EventBus).subscribe('app:ordersClosedElsewhere', told);
-    const saved = await saveElsewhere(changed(running, { quantity: 2, ...first }));
-    await saveElsewhere(changed(saved, theirs));
-    await store(changed(saved, own));
-    expect(await sync()).toBe('completed');
-    const names = expect.stringMatching(`: ${lost}${saved.orderdata[0].product_name}$`) as string;
-    expect(told.mock.calls).toEqual(lost ? [[[names]]] : []);
-  },
-);
+])('names %s, as nobody would bill it', async (_, first, own, theirs, lost) => {
+  const told = vi.fn();
+  for (const event of ['app:ordersClosedElsewhere', 'app:dishesUnbilled'] as const)
+    TestBed.inject(EventBus).subscribe(event, told);
+  const saved = await saveElsewhere(changed(running, { quantity: 2, ...first }));
+  await saveElsewhere(changed(saved, theirs));
+  await store(changed(saved, own));
+  expect(await sync()).toBe('completed');
+  const names = expect.stringMatching(`: ${lost}${saved.orderdata[0].product_name}$`) as string;
+  expect(told.mock.calls).toEqual(lost ? [[[names]]] : []);
+});
 
 it('says what is due on an order that was paid here, and had grown elsewhere', async () => {
   const told = vi.fn();
@@ -336,7 +335,7 @@ describe('an order that is no longer running', () => {
     };
     const { display_order_no, table_name } = running.guestdata;
     const name = `#${display_order_no}${table_name && ` (${table_name})`}`;
-    const cash = `Cash ${findOrderTotal(structuredClone(running)).baldue.toFixed(2)}`;
+    const cash = `Cash ${findOrderTotal(running).baldue.toFixed(2)}`;
     await paidAt(1);
     expect(told).toEqual([]);
     await paidAt(2);

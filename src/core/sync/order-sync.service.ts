@@ -19,6 +19,7 @@ type Ending = Exclude<SyncOutcome, 'alreadyInProgress'> | 'block';
 
 interface Run {
   callFrom: string;
+  fetches: boolean;
   controller: AbortController;
 }
 
@@ -37,16 +38,19 @@ export class OrderSyncService {
   private readonly syncing = new BehaviorSubject(false);
   private current: Run | undefined;
 
-  /** `callFrom` comes back with the outcome: "autoSync", "onInternetConnect", "outletChange", "manual", "logout". */
-  startSyncProcess(callFrom: string): void {
+  /**
+   * `callFrom` comes back with the outcome: "autoSync", "onInternetConnect", "outletChange", "manual", "logout".
+   * A run that only `fetches` what others have changed costs the back office as little as it can.
+   */
+  startSyncProcess(callFrom: string, fetches = false): void {
     if (AppPlatform.isWeb) return;
     if (this.getSyncingStatus()) {
       this.eventListener.publish('app:callFromSyncService', { action: 'alreadyInProgress', value: callFrom });
       return;
     }
-    const run = (this.current = { callFrom, controller: new AbortController() });
+    const run = (this.current = { callFrom, fetches, controller: new AbortController() });
     this.syncing.next(true);
-    void this.synchronise(run.controller.signal).then((ending) => this.stop(run, ending));
+    void this.synchronise(run).then((ending) => this.stop(run, ending));
   }
 
   getSyncingStatus(): boolean {
@@ -83,9 +87,11 @@ export class OrderSyncService {
     }
   }
 
-  private async synchronise(signal: AbortSignal): Promise<Ending> {
+  private async synchronise({ fetches, controller: { signal } }: Run): Promise<Ending> {
     try {
-      if (!(await this.isAuthorised())) return 'block';
+      // Only what goes up needs a registered device.
+      const sendsNothing = fetches && !(await this.getSyncOrderInfo()).orderCount;
+      if (!sendsNothing && !(await this.isAuthorised())) return 'block';
       const ending = await this.orderExchangeService.exchange(signal).then(
         (changed): Ending => (changed ? 'completed' : 'no-records-to-sync'),
         (error: unknown) => this.failed<Ending>(error, 'error'),

@@ -25,11 +25,12 @@ export class AfterVoid {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
-  /** `orders` are as they stood before the void. */
+  /** `orders` are as they stood before the void. Of one that `isLate`, nothing is printed any more. */
   async followUp(
     reply: VoidReply,
     orders: OrderRecord[],
     by: { reasonunkid: string; voidBy: string },
+    isLate = false,
   ): Promise<void> {
     this.followUps.updateMenuItemStock(reply.stockitem);
     this.followUps.announceTables(orders);
@@ -55,7 +56,7 @@ export class AfterVoid {
       const order = orders.find(({ guestdata }) => sameId(guestdata.foliounkid, entry.foliounkid));
       return order ? [{ ...entry, orderdata: voidTicketOf(order, stamp) }] : [];
     });
-    for (const notice of notices) this.print(notice.orderdata);
+    if (!isLate) for (const notice of notices) this.print(notice.orderdata);
     await this.followUps.removeLocalOrders(folios).catch(this.failures.log);
     this.guestNotificationService.sendNotification(notices, 'ONVOIDORDER');
   }

@@ -2,9 +2,18 @@ import { TestBed } from '@angular/core/testing';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
+import { PaymentLookup } from './payment-lookup.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import { demo } from '../../testing/back-office.ts';
-import { closeTill, fault, refuseOnce, type StoredFolio, Till } from '../../testing/till.ts';
+import {
+  closeTill,
+  fault,
+  type House,
+  HOUSES,
+  refuseOnce,
+  type StoredFolio,
+  Till,
+} from '../../testing/till.ts';
 import { blankOrder, type OrderRecord } from '../engine/order-record.ts';
 import { answer } from '../items/taking-order.fixture.ts';
 import { AccountCharges } from './hotel/account-charges.ts';
@@ -16,13 +25,6 @@ afterEach(async () => {
   await closeTill();
 });
 
-/** Who gives the orders' numbers. */
-const HOUSES = {
-  device: { manageordno: '0', centralizedorderno: '0', platform: 'electron' },
-  'back office': { manageordno: '1', centralizedorderno: '1', platform: 'electron' },
-  'back office, on the web': { manageordno: '1', centralizedorderno: '0', platform: 'web' },
-};
-type House = keyof typeof HOUSES;
 const ON_THE_WEB: House = 'back office, on the web';
 
 type Mishap = [path: string, kind: string, times?: number];
@@ -36,11 +38,7 @@ const MISHAPS: Mishap[] = [
 ];
 
 async function openHouse(house: House): Promise<Till> {
-  const { platform, ...numbers } = HOUSES[house];
-  Object.assign(globalThis, { PLATFORM: platform });
-  const till = await Till.open();
-  till.storage.add('selectedTerminal', { ...till.storage.read('selectedTerminal')!, ...numbers });
-  till.storage.add('manage-centralize-order', numbers.centralizedorderno as '0' | '1');
+  const till = await Till.openIn(house);
   till.storage.add('companySetting', { ...till.storage.read('companySetting')!, IsEinvoicePortal: 1 });
   return till;
 }
@@ -123,7 +121,7 @@ it.each(CASES)(
     expect(await demo('table/tax_sale')).toHaveLength(2);
 
     const [payment] = saved.paymentdata;
-    const found = await TestBed.inject(PaymentJournal).postedUnheard(sent, payment);
+    const found = await TestBed.inject(PaymentLookup).recorded(sent, payment.hash_code);
     expect(found).toMatchObject({ guestdata: { foliounkid } });
   },
 );

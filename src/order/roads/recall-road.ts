@@ -50,9 +50,14 @@ export class RecallRoad {
   }
 
   async initSettleOrder(ref: OrderRef): Promise<OrderRecord> {
+    this.checkMaySettle();
+    return this.getOrder(ref);
+  }
+
+  /** Before any order is read to be settled, alone or with others. */
+  checkMaySettle(): void {
     if (!this.common.hasPrivilege(Privilege.settleOrder))
       throw new Refusal("You don't have access to settle this order");
-    return this.getOrder(ref);
   }
 
   /** Until the synchronisation has run, a copy changed offline is the order, also when the network is back. */

@@ -33,23 +33,26 @@ export class Refunds {
     for (const order of orders) {
       let passed = true;
       for (const payment of order.paymentdata.filter(isGatewayPayment)) {
-        const isRefunded = await this.refund(order, payment).catch((failure: unknown) => {
+        await this.refund(order, payment).catch((failure: unknown) => {
           this.failures.log(failure);
           if (failure instanceof Refusal) outcome.reason = failure.message;
+          // That says it.
+          this.reversals.noteRead('refund', payment);
+          passed = false;
         });
-        if (!isRefunded) passed = false;
       }
       outcome[passed ? 'pass_foliounkids' : 'fail_foliounkids'].push(order.guestdata.foliounkid ?? '');
     }
     return outcome;
   }
 
-  private async refund(order: OrderRecord, payment: PaymentLine): Promise<boolean> {
-    if (this.reversals.isDone('refund', payment)) return true;
-    const request = this.cardRefunds.refund(order, payment);
-    if (!(await this.reversals.neverTwice('refund', payment, request, text('order.lbl_refund_unanswered'))))
-      return false;
-    this.reversals.remember('refund', payment);
-    return true;
+  /** Rejects while the card still has to get its money, or nobody has been told that it may have it. */
+  private async refund(order: OrderRecord, payment: PaymentLine): Promise<void> {
+    if (this.reversals.isRead('refund', payment)) return;
+    const send = async () => {
+      if (!(await this.cardRefunds.refund(order, payment))) throw false;
+      return '';
+    };
+    await this.reversals.once('refund', payment, send, text('order.lbl_refund_unanswered'));
   }
 }

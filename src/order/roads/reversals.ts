@@ -6,12 +6,14 @@ import { unlessLeft } from '../../platform/page-left.ts';
 
 export type Reversal = 'refund' | 'cashback' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
 /** The postings that are remembered with them: they go out before their order, which may then be refused. */
-type Remembered = Reversal | 'roomcharge' | 'accountcharge' | 'accountpayment';
+type Remembered = Reversal | 'roomcharge' | 'accountcharge' | 'accountpayment' | 'roomleftout';
 
 /** A retry follows within the day; older entries only fill the store. */
 const REMEMBERED = 500;
-/** No answer has come, and nobody has been told of that. */
-const ON_ITS_WAY = '?';
+/** It has left, and no answer has come. */
+const UNANSWERED = '?';
+/** The same, and the user has read that. */
+const READ = '??';
 /** It has yet to be carried out. */
 const OWED = '!';
 
@@ -19,6 +21,9 @@ const OWED = '!';
 interface Reversed {
   hash_code: number | string;
 }
+
+/** Without an answer it may have been carried out, so it isn't sent again. */
+export class NeverAnswered extends Refusal {}
 
 const keyOf = (kind: Remembered, payment: Reversed) => `${kind} ${payment.hash_code} `;
 
@@ -30,17 +35,37 @@ const keyOf = (kind: Remembered, payment: Reversed) => `${kind} ${payment.hash_c
 export class Reversals {
   private readonly storage = inject(StorageService);
 
+  /** An answer has come that says so. */
   isDone(kind: Remembered, payment: Reversed): boolean {
     return this.answerTo(kind, payment) !== undefined;
+  }
+
+  /** Nobody knows whether it has been carried out. */
+  isUnanswered(kind: Remembered, payment: Reversed): boolean {
+    return this.isUnread(kind, payment) || this.isRead(kind, payment);
+  }
+
+  /** The same, and the user has yet to read it. */
+  isUnread(kind: Remembered, payment: Reversed): boolean {
+    return this.entryOf(kind, payment) === UNANSWERED;
+  }
+
+  /** The same, and the user has read it. */
+  isRead(kind: Remembered, payment: Reversed): boolean {
+    return this.entryOf(kind, payment) === READ;
   }
 
   isOwed(kind: Remembered, payment: Reversed): boolean {
     return this.entryOf(kind, payment) === OWED;
   }
 
-  /** A later save has to carry it out. */
+  /** A later save has to carry it out, unless that has been tried without an answer. */
   owe(kind: Remembered, payment: Reversed): void {
-    this.remember(kind, payment, OWED);
+    if (!this.isUnanswered(kind, payment)) this.remember(kind, payment, OWED);
+  }
+
+  noteRead(kind: Remembered, payment: Reversed): void {
+    if (this.isUnread(kind, payment)) this.remember(kind, payment, READ);
   }
 
   remember(kind: Remembered, payment: Reversed, answer = ''): void {
@@ -56,49 +81,36 @@ export class Reversals {
     );
   }
 
-  /** A request without an answer counts as carried out, and is refused with a sentence that says so. */
-  async neverTwice<Reply>(
+  /**
+   * Has `send` carry it out, unless that has been done, and gives the answer. It is noted before it leaves: whatever
+   * becomes of the answer or of this page, it never leaves twice. Then this rejects with `sentence`.
+   */
+  async once(
     kind: Remembered,
     payment: Reversed,
-    request: Promise<Reply>,
+    send: () => Promise<string>,
     sentence = text('payment.lbl_reversal_unanswered'),
-  ): Promise<Reply> {
-    try {
-      return await request;
-    } catch (error) {
-      if (!isUnanswered(error)) throw error;
-      this.remember(kind, payment);
-      throw new Refusal(sentence, error);
-    }
-  }
-
-  /**
-   * The same for what gets an answer that must be kept, and is noted before it leaves: after a reload, too, the first
-   * attempt is refused with that sentence. Gives the answer to whichever request was carried out, '' if none came.
-   */
-  async once(kind: Remembered, payment: Reversed, send: () => Promise<string>): Promise<string> {
-    const earlier = this.answerTo(kind, payment);
-    if (earlier === ON_ITS_WAY) {
-      this.remember(kind, payment);
-      throw new Refusal(text('payment.lbl_reversal_unanswered'));
-    }
+  ): Promise<string> {
+    const [earlier, isLost] = [this.answerTo(kind, payment), this.isUnanswered(kind, payment)];
     if (earlier !== undefined) return earlier;
-    this.remember(kind, payment, ON_ITS_WAY);
+    this.remember(kind, payment, UNANSWERED);
+    if (isLost) throw new NeverAnswered(sentence);
     await this.storage.flush();
     try {
-      const answer = await this.neverTwice(kind, payment, unlessLeft(send()));
+      const answer = await unlessLeft(send());
       this.remember(kind, payment, answer);
       return answer;
     } catch (failure) {
-      if (this.answerTo(kind, payment) === ON_ITS_WAY) this.forget(kind, payment);
+      if (isUnanswered(failure)) throw new NeverAnswered(sentence, failure);
+      this.forget(kind, payment);
       throw failure;
     }
   }
 
-  /** Undefined while it has not been carried out. */
+  /** Undefined where none has come. */
   answerTo(kind: Remembered, payment: Reversed): string | undefined {
     const entry = this.entryOf(kind, payment);
-    return entry === OWED ? undefined : entry;
+    return entry === OWED || this.isUnanswered(kind, payment) ? undefined : entry;
   }
 
   private entryOf(kind: Remembered, payment: Reversed): string | undefined {

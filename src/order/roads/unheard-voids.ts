@@ -27,10 +27,8 @@ export class UnheardVoids {
   /** By the orders' ids at the back office. */
   private readonly notes = new SentNotes<SentVoid>(
     'pendingVoids',
-    (sent, id) => this.isFollowedUp(sent, id),
-    {
-      lastsMs: MONEY_LASTS_MS,
-    },
+    (sent, id, isLate) => this.isFollowedUp(sent, id, isLate),
+    { lastsMs: MONEY_LASTS_MS },
   );
 
   /** Rejects when the orders haven't been voided, or when nobody can say yet. */
@@ -61,24 +59,29 @@ export class UnheardVoids {
     return this.notes.ids.some((id) => id.split(',').includes(foliounkid));
   }
 
+  /** A split or a merge has used the order up here, so its void hasn't arrived. */
+  giveUp(foliounkid: string): void {
+    for (const id of this.notes.ids) if (id.split(',').includes(foliounkid)) this.notes.end(id);
+  }
+
   /** For those that a dead line or a dead page has left. */
   settle(): Promise<void> {
     return this.notes.settle();
   }
 
   /** Rejects while the back office can't be asked. */
-  private async isFollowedUp(sent: SentVoid, id: string): Promise<boolean> {
+  private async isFollowedUp(sent: SentVoid, id: string, isLate = false): Promise<boolean> {
     const stored = await this.orderApiService.getmultiOrderData(id);
-    // A split or a merge voids what it has used up, too, and its dishes are still made.
+    // A colleague's split or merge voids what it has used up, too, and its dishes are still made.
     const isThisVoid = ({ isvoid, reasonunkid }: OrderHeader) =>
       !!isvoid && sameId(reasonunkid, sent.by.reasonunkid);
     const isVoided = stored.length > 0 && stored.every(({ guestdata }) => isThisVoid(guestdata));
-    if (isVoided) await this.followUp(sent, this.replyTo(sent));
+    if (isVoided) await this.followUp(sent, this.replyTo(sent), isLate);
     return isVoided;
   }
 
-  private followUp({ orders, by }: SentVoid, reply: VoidReply): Promise<void> {
-    return this.afterVoid.followUp(reply, orders, by).catch(this.failures.log);
+  private followUp({ orders, by }: SentVoid, reply: VoidReply, isLate = false): Promise<void> {
+    return this.afterVoid.followUp(reply, orders, by, isLate).catch(this.failures.log);
   }
 
   /** What the back office would have answered. */

@@ -5,7 +5,15 @@ import { outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
 import type { GatewayRequestBody } from '../../services/settlement/payment-gateway.service.ts';
-import { closeTill, foliosOf, guestMessages, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import {
+  closeTill,
+  foliosOf,
+  guestMessages,
+  letTimePass,
+  refuseOnce,
+  requestsTo,
+  Till,
+} from '../../testing/till.ts';
 import { FiscalPrinters } from '../ports.ts';
 import { UnheardVoids } from './unheard-voids.ts';
 import { chooseReason, selected, voidOrders } from './voiding.fixture.ts';
@@ -56,6 +64,29 @@ describe('voiding orders', () => {
     expect(await voidOrders(till, [shown])).toEqual({ rejected: false });
     await dialogWith('changed on another terminal');
     expect(await stateOf(order)).toBe('settled');
+  });
+
+  it.each([
+    [
+      'a manager approves what is paid',
+      'cashier',
+      (till: Till, order: OrderRecord) => till.pay(order, 'CARD'),
+    ],
+    ['the list shows what is due', 'manager', (_: Till, order: OrderRecord) => order],
+  ])('voids no more than that: %s, and another terminal sells more', async (_, user, prepare) => {
+    const till = await Till.open(user);
+    const order = await till.save(prepare(till, await till.take()));
+    const { baldue: due } = till.orderOp.calculateOrderAmount(structuredClone(order));
+    const voiding = outcome(till.orderOp.initVoidOrder([{ ...selected(order), due }]));
+    await answer('Void or wastage', 'Void');
+    if (user === 'cashier') await approveAsManager();
+    await dialogWith('Guest left');
+    await till.save(prepare(till, till.addLine(order)));
+    const state = await stateOf(order);
+    await chooseReason();
+    expect(await voiding).toEqual({ rejected: false });
+    await dialogWith('changed on another terminal');
+    expect(await stateOf(order)).toBe(state);
   });
 
   it("names a guest's reward that is lost with the order", async () => {
@@ -128,6 +159,20 @@ describe('voiding orders', () => {
     await till.orderOp.saveSpliteMergeTransfer(Object.fromEntries(orders), 'MERGE');
     await TestBed.inject(UnheardVoids).settle();
     expect(till.printed).toEqual([]);
+  });
+
+  it('has the cash go back for a void that is heard of a day later, and prints nothing more', async () => {
+    const till = await Till.open();
+    const order = await till.save(till.pay(await till.take()));
+    await demo('faults', { path: 'order/void', kind: 'lose-reply', times: 9 });
+    await demo('faults', { path: 'order/get', kind: 'lose-request', skip: 1, times: 9 });
+    expect(await voidOrders(till, [order])).toEqual({ rejected: false });
+    await answer('nobody knows whether this has been voided', 'OK');
+    await demo('faults', undefined, 'DELETE');
+    letTimePass(24 * 3_600_000);
+    await TestBed.inject(UnheardVoids).settle();
+    await answer('Give this back in cash', 'OK');
+    expect(new Set(till.printed)).toEqual(new Set(['drawer']));
   });
 
   it('lets no void leave before it is noted on the disk, or a crash would keep it from the kitchen', async () => {
@@ -203,7 +248,7 @@ describe('card refunds', () => {
   it('leaves out an order with one failed refund, and never refunds a payment twice', async () => {
     const fiscalVoids: unknown[] = [];
     const fiscalPrinter: FiscalPrinters = {
-      keepAnswer: () => undefined,
+      keepAnswer: () => Promise.resolve(true),
       callingFun: ({ isVoidRequest, guestdata }) => {
         if (isVoidRequest) fiscalVoids.push(guestdata.foliounkid);
         return Promise.resolve({ type: 'Fiscal', data: null });

@@ -3,6 +3,7 @@ import { accepted, messageOf } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import { ReasonType } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { reasonRows } from '../../core/reason-rows.ts';
@@ -17,7 +18,6 @@ import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { wordsOfOrders } from '../approval-words.ts';
 import { isLive } from '../engine/line-facts.ts';
 import { rewardsOn } from '../engine/rewards.ts';
-import { isSettled } from '../engine/is-settled.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
@@ -25,11 +25,19 @@ import { OutsideBooks } from './outside-books.ts';
 import { RecallRoad } from './recall-road.ts';
 import { Refunds } from './refunds.ts';
 import { UnheardVoids } from './unheard-voids.ts';
-import { mayVoid, type SelectedOrder } from './void.rules.ts';
+import { isAsShown, mayVoid, type SelectedOrder } from './void.rules.ts';
 
-/** A paid order that gets one more dish is running again, and lists don't tell what it holds. */
-const holdsMoney = (orders: OrderRecord[], id: string): boolean =>
-  orders.some(({ guestdata, paymentdata }) => guestdata.foliounkid === id && paymentdata.some(isLive));
+interface Approval {
+  /** The user in whose name the orders are voided. */
+  voidBy: string;
+  /** The orders as they were read for it, where that was necessary. */
+  approved?: OrderRecord[];
+}
+
+const isOrderOf =
+  ({ foliounkid }: SelectedOrder) =>
+  ({ guestdata }: OrderRecord) =>
+    guestdata.foliounkid === foliounkid;
 
 const folioList = (orders: { foliounkid?: string }[]) => orders.map((order) => order.foliounkid).join();
 
@@ -40,6 +48,7 @@ export class VoidRoad {
   private readonly orderApiService = inject(OrderApiService);
   private readonly transactionLockService = inject(TransactionLockService);
   private readonly internetService = inject(NetworkStatusService);
+  private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly managerGate = inject(ManagerGate);
@@ -58,8 +67,7 @@ export class VoidRoad {
       const kind = await this.askKind(await this.rewardsGoing(selected));
       if (!reasonRows(this.storage.read('APP_reason'), ReasonType.VoidOrder).length)
         throw this.warning("Can't continue, No active reasons found for voiding order.");
-      const voidBy = await this.approver(selected);
-      return await this.finishVoidOrder(selected, voidBy, kind);
+      return await this.finishVoidOrder(selected, await this.approve(selected), kind);
     } catch (failure) {
       if (!failure) throw false;
       this.failures.log(failure);
@@ -67,13 +75,25 @@ export class VoidRoad {
     }
   }
 
-  private async finishVoidOrder(selected: SelectedOrder[], voidBy: string, kind: VoidKind): Promise<true> {
+  private async finishVoidOrder(
+    selected: SelectedOrder[],
+    { voidBy, approved = [] }: Approval,
+    kind: VoidKind,
+  ): Promise<true> {
     const reasonunkid = String((await this.reasonPicker.pick(ReasonType.VoidOrder)).id);
     await this.loader.during(async () => {
       // It may have arrived the first time.
       await this.unheardVoids.settle();
       const stored = [await this.recallRoad.getUnlessVoided(folioList(selected))].flat();
-      if (this.hasNewlyPaid(stored, selected)) throw this.warning(text('order.lbl_changed_elsewhere'));
+      const isShown = (row: SelectedOrder) => {
+        const [order, before] = [stored, approved].map((orders) => orders.find(isOrderOf(row)));
+        return !order || isAsShown(order, row, before, this.common.getCurDigitsAfterDecimal());
+      };
+      if (!selected.every(isShown)) {
+        // The list is to show it, too.
+        this.eventListener.publish('order:stored', stored);
+        throw this.warning(text('order.lbl_changed_elsewhere'));
+      }
       const orders = await this.refund(stored);
       await this.outsideBooks.beforeVoiding(orders);
       const voided = folioList(orders.map((order) => order.guestdata));
@@ -122,34 +142,25 @@ export class VoidRoad {
     return data === 'button2' ? VoidKind.wastageOrder : VoidKind.voidOrder;
   }
 
-  /** The user in whose name the orders are voided. */
-  private async approver(selected: SelectedOrder[]): Promise<string> {
+  private async approve(selected: SelectedOrder[]): Promise<Approval> {
     const workingDay = dateText(DateTimeUtil.getWorkingDateTime());
     const own = this.common.getPrivileges();
     const asPaid = selected.map((order) => ({ ...order, isSettled: true }));
-    if ([selected, asPaid].every((rows) => mayVoid(rows, own, workingDay)))
-      return String(this.common.getUserID());
+    const user = String(this.common.getUserID());
+    if ([selected, asPaid].every((rows) => mayVoid(rows, own, workingDay))) return { voidBy: user };
     const stored = await this.loader.during(() => this.recallRoad.getUnlessVoided(folioList(selected)));
-    const orders = [stored].flat();
+    const approved = [stored].flat();
+    // A paid order that gets one more dish is running again, and lists don't tell what it holds.
     const rows = selected.map((order) => ({
       ...order,
-      isSettled: order.isSettled || holdsMoney(orders, order.foliounkid),
+      isSettled: order.isSettled || !!approved.find(isOrderOf(order))?.paymentdata.some(isLive),
     }));
-    if (mayVoid(rows, own, workingDay)) return String(this.common.getUserID());
-    const approval = await this.managerGate.managerConfirmation('VoidOrder', wordsOfOrders(orders));
+    if (mayVoid(rows, own, workingDay)) return { voidBy: user, approved };
+    const approval = await this.managerGate.managerConfirmation('VoidOrder', wordsOfOrders(approved));
     const { userunkid, privileges } = approval;
     const codes = typeof privileges === 'string' ? privileges.split(',') : privileges.map(String);
-    if (mayVoid(rows, codes, workingDay)) return String(userunkid);
+    if (mayVoid(rows, codes, workingDay)) return { voidBy: String(userunkid), approved };
     throw this.warning('Sorry, this user do not have privilege to perform this operation!');
-  }
-
-  /** A list may still show as running what another terminal has settled: that takes another right. */
-  private hasNewlyPaid(stored: OrderRecord[], selected: SelectedOrder[]): boolean {
-    const running = selected.filter((order) => !order.isSettled).map((order) => order.foliounkid);
-    const digits = this.common.getCurDigitsAfterDecimal();
-    return stored.some(
-      (order) => running.includes(order.guestdata.foliounkid ?? '') && isSettled(order, digits),
-    );
   }
 
   /** Gives the orders that may be voided: those on which no card stays charged. */

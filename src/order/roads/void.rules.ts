@@ -1,5 +1,9 @@
 import { Privilege } from '../../core/privileges.ts';
 import { readDate, readUtc } from '../../core/dates/date-forms.ts';
+import type { Numeric } from '../../core/records/values.ts';
+import { num, roundTo } from '../engine/amounts.ts';
+import { findOrderTotal } from '../engine/find-order-total.ts';
+import { isSettled } from '../engine/is-settled.ts';
 import { OWED_FOR_MS } from '../engine/kitchen.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
@@ -11,6 +15,8 @@ export interface SelectedOrder {
   orderDate: string;
   /** As the list shows it. */
   isSettled: boolean;
+  /** The same, where the list has the back office's own sum. */
+  due?: Numeric;
 }
 
 /** The first order's date decides for the whole selection. Being system-defined grants nothing here. */
@@ -19,6 +25,25 @@ export function mayVoid(selected: SelectedOrder[], codes: readonly string[], wor
   return selected.every(({ isSettled }) =>
     codes.includes(isSettled ? Privilege.voidSettledOrder : Privilege.voidRunningOrder),
   );
+}
+
+/** Whether an order is still what was to be voided: as it was read for an approval or, without one, as the list showed it. */
+export function isAsShown(
+  order: OrderRecord,
+  { isSettled: wasSettled, due }: SelectedOrder,
+  approved: OrderRecord | undefined,
+  digits: number,
+): boolean {
+  const totalsOf = (one: OrderRecord) => findOrderTotal(one);
+  const paymentsOf = ({ paymentdata }: OrderRecord) =>
+    String(paymentdata.filter(isLive).map(({ foliodetailunkid, amount }) => [foliodetailunkid, amount]));
+  const { baldue, finalTotal } = totalsOf(order);
+  if (approved)
+    return finalTotal === totalsOf(approved).finalTotal && paymentsOf(order) === paymentsOf(approved);
+  // A list may show what was paid too much as paid.
+  const owed = (sum: number) => roundTo(Math.max(sum, 0), digits);
+  const isDueAsListed = due === undefined || owed(baldue) === owed(num(due));
+  return isDueAsListed && (wasSettled || !isSettled(order, digits));
 }
 
 /** As the back office will have it. */

@@ -16,7 +16,12 @@ export interface HotelVoid {
 
 /** What a terminal remembers of them. */
 export interface HotelMemory {
+  /** The hotel has answered so. */
   isDone(kind: HotelVoid['kind'], mark: HotelVoid['mark']): boolean;
+  /** No answer has come: nobody knows, and it isn't sent again. */
+  isUnanswered(kind: HotelVoid['kind'], mark: HotelVoid['mark']): boolean;
+  /** The same, and the user has yet to read it. */
+  isUnread(kind: HotelVoid['kind'], mark: HotelVoid['mark']): boolean;
   /** The hotel has refused it, or hasn't been asked yet. */
   isOwed(kind: HotelVoid['kind'] | 'accountpayment', mark: HotelVoid['mark']): boolean;
 }
@@ -40,21 +45,24 @@ export function voidsOf(payment: PaymentLine): HotelVoid[] {
 export const isDueAtHotel = ({ guestdata }: OrderRecord, payment: PaymentLine): boolean =>
   !guestdata.isvoid && isLive(payment) && (effectsOf(payment).room || !!trailOf(payment).parameters);
 
-/** What it does hold. The charge of a payment that was voided earlier is gone, unless this terminal knows better. */
+/**
+ * What it does hold, or may hold: each attempt to take back what got no answer says so. The charge of a payment that was
+ * voided earlier is gone, unless this terminal knows better.
+ */
 export const isHeldByHotel = (payment: PaymentLine, memory: HotelMemory): boolean =>
-  voidsOf(payment).some(
-    ({ kind, mark }) =>
-      !memory.isDone(kind, mark) && (isLive(payment) || isVoidedHere(payment) || memory.isOwed(kind, mark)),
-  );
+  isLive(payment) || isVoidedHere(payment)
+    ? voidsOf(payment).some(({ kind, mark }) => !memory.isDone(kind, mark))
+    : isLeft(payment, memory);
+
+/** The hotel has yet to take something of it back, or the user to read that nobody knows whether it has. */
+const isLeft = (payment: PaymentLine, memory: HotelMemory) =>
+  voidsOf(payment).some(({ kind, mark }) => memory.isOwed(kind, mark) || memory.isUnread(kind, mark));
 
 /** Whoever has voided an order has had its charges taken back, but for those that this terminal still owes. */
 export const stillOwed = (stored: OrderRecord, memory: HotelMemory): OrderRecord =>
   stored.guestdata.isvoid
-    ? { ...stored, paymentdata: stored.paymentdata.filter((line) => isOwedBack(line, memory)) }
+    ? { ...stored, paymentdata: stored.paymentdata.filter((line) => isLeft(line, memory)) }
     : stored;
-
-const isOwedBack = (payment: PaymentLine, memory: HotelMemory) =>
-  voidsOf(payment).some(({ kind, mark }) => memory.isOwed(kind, mark));
 
 /** The payments whose charge no longer stands for anything. */
 export const chargesToTakeBack = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
@@ -64,23 +72,34 @@ export const chargesToTakeBack = (order: OrderRecord, memory: HotelMemory): Paym
 export const isTakenBackByHand = (payment: PaymentLine): boolean =>
   isOwnPosting(payment) || isUntraced(payment);
 
+/** Taken back, at least in part, for a void that has failed since. Nothing takes the place of what may still stand. */
+export function isTakenBack(payment: PaymentLine, memory: HotelMemory): boolean {
+  const voids = voidsOf(payment);
+  const isAny = (known: HotelMemory['isDone']) => voids.some(({ kind, mark }) => known(kind, mark));
+  return isAny(memory.isDone.bind(memory)) && !isAny(memory.isUnanswered.bind(memory));
+}
+
 /** The payments that a hotel with accounts has yet to charge, or to be told the money of. A room is charged by its posting. */
 export const chargesToMake = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
   order.paymentdata.filter((line) => {
     const { room, account } = effectsOf(line);
     if (room || isUntraced(line) || !isDueAtHotel(order, line)) return false;
     const { charge, payment } = trailOf(line);
-    // It was taken back for a void that has failed since.
-    if (!charge || memory.isDone('accountchargevoid', hotelKey(idOf(charge)))) return true;
-    const isOwed = order.ispmsactive || memory.isOwed('accountpayment', hotelKey(idOf(charge)));
-    return !payment && !account && isOwed;
+    const key = hotelKey(idOf(charge));
+    if (!charge || isTakenBack(line, memory)) return true;
+    const isOwed = order.ispmsactive || memory.isOwed('accountpayment', key);
+    return !payment && !account && isOwed && !memory.isUnanswered('accountchargevoid', key);
   });
 
-/** A room's charge was taken back for a void that has failed since. Only a new posting charges it again. */
-export const isRoomLeftOut = (stored: OrderRecord, memory: HotelMemory): boolean =>
-  stored.paymentdata.some(
-    (line) => effectsOf(line).room && isDueAtHotel(stored, line) && memory.isDone('chargevoid', line),
+/** They are charged again only by a new posting. */
+export const roomsTakenBack = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
+  order.paymentdata.filter(
+    (line) => effectsOf(line).room && isDueAtHotel(order, line) && isTakenBack(line, memory),
   );
+
+/** The hotel was to take them back, and has given no answer, which the user has yet to read. */
+export const chargesInDoubt = (order: OrderRecord, memory: HotelMemory): PaymentLine[] =>
+  order.paymentdata.filter((line) => voidsOf(line).some(({ kind, mark }) => memory.isUnread(kind, mark)));
 
 /** Saving the order may have something to tell a hotel. */
 export const concernsHotel = (order: OrderRecord): boolean =>

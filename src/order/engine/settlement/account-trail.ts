@@ -35,10 +35,11 @@ export function noteTrail(payment: PaymentLine, trail?: Partial<AccountTrail>): 
   if (payment.foliodetailunkid) payment.updated = 1;
 }
 
-/** In place of the charge's id, where no answer has come: it may stand, and only the hotel can take it back. */
+/** In place of an id that never came: it may stand, and only the hotel can take it back. */
 export const UNTRACED = '?';
 
-export const isUntraced = (payment: PaymentLine): boolean => trailOf(payment).charge === UNTRACED;
+export const isUntraced = (payment: PaymentLine): boolean =>
+  [trailOf(payment).charge, trailOf(payment).payment].includes(UNTRACED);
 
 /** The hotel is to charge it, and has yet to hear of it. */
 export const awaitsCharge = (payment: PaymentLine): boolean =>

@@ -3,16 +3,16 @@ import { Common } from '../../../core/common.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import type { PaymentTypeRecord } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
-import { type Numeric, parseJson } from '../../../core/records/values.ts';
+import { isOn, type Numeric, parseJson } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { isTakenHere } from '../../engine/payment-facts.ts';
+import { isTakenHere, isUnstored } from '../../engine/payment-facts.ts';
 import { noteTrail, trailOf, UNTRACED } from '../../engine/settlement/account-trail.ts';
 import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { orderTotals } from '../order-arithmetic.ts';
-import { Reversals } from '../reversals.ts';
+import { NeverAnswered, Reversals } from '../reversals.ts';
 import { HotelRequests } from './hotel-requests.ts';
 import { accountChargeAmounts, authOf, PmsCode, postingConfigOf } from './posting-forms.ts';
 
@@ -64,7 +64,9 @@ export class AccountCharges {
     const account = this.accountOf(payment);
     if (!account) this.sayWhatIsMissing();
     const mapped = await this.hotelRequests.POS2PMSMapping(structuredClone(order), PmsCode.Viewpoint);
-    const { display_order_no, pax, fname, receiptno } = order.guestdata;
+    const { isNewOrder, sendForSync, display_order_no, pax, fname, receiptno } = order.guestdata;
+    // Until its first save, that is a label of the order screen's. The hotel hears of the number after it.
+    const number = isOn(isNewOrder) && !sendForSync ? '' : display_order_no;
     const totals = orderTotals.calculateOrderAmount(mapped);
     const share = payment.amount / totals.finalTotal;
     const digits = this.common.getCurDigitsAfterDecimal();
@@ -74,7 +76,7 @@ export class AccountCharges {
       auth: authOf(parseJson(trail.parameters)),
       data: {
         foliono: '',
-        remark: [this.hotelRequests.outletName, display_order_no, pax, fname].join(', '),
+        remark: [this.hotelRequests.outletName, number, pax, fname].join(', '),
         receiptid: account,
         receiptno: receiptno ?? '',
         receiptdate: DateTimeUtil.getWorkingDateTime(),
@@ -85,11 +87,14 @@ export class AccountCharges {
     };
     const send = () => this.hotelRequests.carryOut(request);
     const key = this.keyOf(order, payment);
+    // Without an answer it counts as charged, though nobody can take that back from here. The caller says so once.
+    if (this.reversals.isRead('accountcharge', key))
+      return noteTrail(payment, { ...trail, charge: UNTRACED });
     const charge = await this.reversals.once('accountcharge', key, send).catch((failure: unknown) => {
-      if (this.reversals.isDone('accountcharge', key)) noteTrail(payment, { ...trail, charge: UNTRACED });
+      if (failure instanceof NeverAnswered) noteTrail(payment, { ...trail, charge: UNTRACED });
+      this.reversals.noteRead('accountcharge', key);
       throw failure;
     });
-    // Without an answer it counts as charged, though nobody can take that back from here.
     noteTrail(payment, { ...trail, charge: charge || UNTRACED });
   }
 
@@ -125,8 +130,9 @@ export class AccountCharges {
     );
   }
 
-  /** Also of a payment that is entered again after a reload, on the order as it was. */
+  /** Until it is stored, a payment may be entered again after a reload, on the order as it was. */
   private keyOf({ guestdata, paymentdata }: OrderRecord, payment: PaymentLine) {
+    if (!isUnstored(payment)) return payment;
     const { guestunkid, hash_code } = guestdata;
     const parts = [
       guestunkid,

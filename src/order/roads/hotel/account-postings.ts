@@ -3,10 +3,10 @@ import { Common } from '../../../core/common.ts';
 import { parseJson } from '../../../core/records/values.ts';
 import { hotelKey, voidsOf } from '../../engine/outside/hotel.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../../engine/order-record.ts';
-import { awaitsCharge, idOf, noteTrail, trailOf } from '../../engine/settlement/account-trail.ts';
+import { awaitsCharge, idOf, noteTrail, trailOf, UNTRACED } from '../../engine/settlement/account-trail.ts';
 import { effectsOf } from '../../engine/settlement/tenders.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { Reversals } from '../reversals.ts';
+import { NeverAnswered, Reversals } from '../reversals.ts';
 import { AccountCharges } from './account-charges.ts';
 import { HotelRequests } from './hotel-requests.ts';
 import { authOf, PmsCode, type PmsCommonRequest, postingConfigOf } from './posting-forms.ts';
@@ -33,15 +33,19 @@ export class AccountPostings {
       chargeid: chargeid.split(',').map(Number),
     });
     const send = () => this.hotelRequests.carryOut(request);
-    const paid = await this.reversals.once('accountpayment', hotelKey(chargeid), send);
-    if (paid) noteTrail(payment, { ...trail, payment: paid });
+    const paid = await this.reversals
+      .once('accountpayment', hotelKey(chargeid), send)
+      .catch((failure: unknown) => {
+        if (failure instanceof NeverAnswered) noteTrail(payment, { ...trail, payment: UNTRACED });
+        throw failure;
+      });
+    noteTrail(payment, { ...trail, payment: paid || UNTRACED });
   }
 
   /** Sends all that takes it back, also when the hotel refuses the first. */
   async takeBack(payment: PaymentLine): Promise<void> {
     const failures: unknown[] = [];
     for (const { kind, chargeid, mark } of voidsOf(payment)) {
-      if (this.reversals.isDone(kind, mark)) continue;
       const request = {
         ...requestOf(kind, authIn(payment), { chargeid }),
         outletunkid: this.common.getOutletID(),

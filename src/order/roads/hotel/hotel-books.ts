@@ -8,19 +8,21 @@ import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
 import {
+  chargesInDoubt,
   chargesToMake,
   chargesToTakeBack,
   hotelKey,
-  isRoomLeftOut,
+  isTakenBack,
   isTakenBackByHand,
+  roomsTakenBack,
   stillOwed,
   voidsOf,
 } from '../../engine/outside/hotel.ts';
 import { isTakenHere, isVoidedHere } from '../../engine/payment-facts.ts';
-import { idOf, trailOf } from '../../engine/settlement/account-trail.ts';
+import { idOf, isUntraced, trailOf } from '../../engine/settlement/account-trail.ts';
 import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { isSamePart } from '../../engine/stored-ids.ts';
-import { Reversals } from '../reversals.ts';
+import { NeverAnswered, Reversals } from '../reversals.ts';
 import { AccountCharges } from './account-charges.ts';
 import { AccountPostings } from './account-postings.ts';
 import { RoomVoids } from './room-voids.ts';
@@ -37,20 +39,27 @@ export class HotelBooks {
 
   /** Something is left to tell the hotel or, where that has no request for it, the user. */
   owes(order: OrderRecord): boolean {
-    return (
-      chargesToTakeBack(order, this.reversals).length > 0 || chargesToMake(order, this.reversals).length > 0
+    const left = [chargesToTakeBack, chargesToMake, chargesInDoubt].flatMap((find) =>
+      find(order, this.reversals),
     );
+    return left.length > 0 || this.roomsLeftOut(order).length > 0;
   }
 
   /** The order as far as this terminal has to do with it: whoever has voided it has told the hotels. */
   ownShareOf = (stored: OrderRecord): OrderRecord => stillOwed(stored, this.reversals);
 
+  /** The order stands, but not what the hotel had taken back for its void, or has given no answer about. */
   tellOfMissingCharge(stored: OrderRecord): void {
-    if (isRoomLeftOut(stored, this.reversals))
-      this.failures.tell(
-        text('common.lbl29'),
-        `${text('payment.lbl_room_left_out')} ${stored.guestdata.display_order_no}`,
-      );
+    this.failures.onlyLog(
+      () => this.tellOfDoubts(stored),
+      () =>
+        this.tellUntilRead(
+          [stored],
+          this.roomsLeftOut,
+          (numbers) => `${text('payment.lbl_room_left_out')} ${numbers}`,
+          (payment) => this.reversals.remember('roomleftout', payment),
+        ),
+    );
   }
 
   /** Writes the hotels' ids into the given orders. What has been carried out is not sent again. */
@@ -74,13 +83,11 @@ export class HotelBooks {
   /** The back office holds no more than `stored` of the order, so nobody has its other new payments. */
   async takeBackUnstored(order: OrderRecord, stored?: OrderRecord): Promise<void> {
     for (const payment of order.paymentdata) {
-      const { charge, payment: paid } = trailOf(payment);
+      const { charge } = trailOf(payment);
       const isNew = isLive(payment) && isTakenHere(payment);
       const isStored = stored?.paymentdata.some((theirs) => isSamePart(theirs, payment));
-      const isInDoubt = !paid && this.reversals.isDone('accountpayment', hotelKey(idOf(charge)));
-      if (!idOf(charge) || !isNew || isStored || effectsOf(payment).room || isInDoubt) continue;
-      if (await this.attempt(order, () => this.accountPostings.takeBack(payment)))
-        this.accountCharges.renew(order, payment);
+      if (!idOf(charge) || isUntraced(payment) || !isNew || isStored || effectsOf(payment).room) continue;
+      if (await this.takeBack(order, payment, false)) this.accountCharges.renew(order, payment);
     }
   }
 
@@ -99,49 +106,74 @@ export class HotelBooks {
       if (this.reversals.isOwed('chargevoid', payment)) this.reversals.forget('chargevoid', payment);
   }
 
-  /** Once the orders are stored: names those of whose charges only the hotel can take one back. Owed until that is read. */
-  async tellOfStandingCharges(orders: OrderRecord[]): Promise<void> {
-    const numbers: string[] = [];
-    const standing = orders.flatMap((order) => {
-      const payments = chargesToTakeBack(order, this.reversals).filter(isTakenBackByHand);
-      if (payments.length) numbers.push(order.guestdata.display_order_no);
-      return payments;
-    });
-    if (!numbers.length) return;
-    const message = `${text('payment.lbl_room_charge_stands')} ${numbers.join(', ')}`;
-    const isRead = await unlessDismissed(
-      this.zqAlert.showAlertMessage(text('common.lbl29'), escapeHtml(message)),
+  /** Once the orders are stored: names those of whose charges only the hotel can take one back. */
+  tellOfStandingCharges(orders: OrderRecord[]): Promise<void> {
+    return this.tellUntilRead(
+      orders,
+      (order) => chargesToTakeBack(order, this.reversals).filter(isTakenBackByHand),
+      (numbers) => `${text('payment.lbl_room_charge_stands')} ${numbers}`,
+      // A later save has the voided payment again.
+      (payment) => this.reversals.remember('chargevoid', payment),
     );
-    // A later save has the voided payment again.
-    if (isRead) for (const payment of standing) this.reversals.remember('chargevoid', payment);
   }
 
-  private async takeBack(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<void> {
+  private readonly roomsLeftOut = (order: OrderRecord): PaymentLine[] =>
+    roomsTakenBack(order, this.reversals).filter((line) => !this.reversals.isDone('roomleftout', line));
+
+  private tellOfDoubts(order: OrderRecord): Promise<void> {
+    return this.tellUntilRead(
+      [order],
+      () => chargesInDoubt(order, this.reversals),
+      (numbers) => `${numbers}: ${text('payment.lbl_reversal_unanswered')}`,
+      (payment) => {
+        for (const { kind, mark } of voidsOf(payment)) this.reversals.noteRead(kind, mark);
+      },
+    );
+  }
+
+  /** Names the orders that have such payments. Whoever calls this later has it named again until somebody has read it. */
+  private async tellUntilRead(
+    orders: OrderRecord[],
+    find: (order: OrderRecord) => PaymentLine[],
+    message: (numbers: string) => string,
+    noteRead: (payment: PaymentLine) => void,
+  ): Promise<void> {
+    const concerned = orders.filter((order) => find(order).length);
+    if (!concerned.length) return;
+    const payments = concerned.flatMap(find);
+    const numbers = concerned.map(({ guestdata }) => guestdata.display_order_no).join(', ');
+    const alert = this.zqAlert.showAlertMessage(text('common.lbl29'), escapeHtml(message(numbers)));
+    if (await unlessDismissed(alert)) payments.forEach(noteRead);
+  }
+
+  private async takeBack(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<boolean> {
     const request = () =>
       effectsOf(payment).room
         ? this.roomVoids.takeBack(order, payment)
         : this.accountPostings.takeBack(payment);
     const fallback = text('payment.lbl_room_charge_not_voided');
-    if (await this.attempt(order, request, isQuiet, fallback)) return;
-    for (const { kind, mark } of voidsOf(payment))
+    const isDone = await this.attempt(order, request, isQuiet, fallback);
+    for (const { kind, mark } of isDone ? [] : voidsOf(payment))
       if (!this.reversals.isDone(kind, mark)) this.reversals.owe(kind, mark);
+    return isDone;
   }
 
   private async charge(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<void> {
-    // The hotel has taken it back for a void that failed.
-    const earlier = hotelKey(idOf(trailOf(payment).charge));
-    if (this.reversals.isDone('accountchargevoid', earlier)) this.accountCharges.renew(order, payment);
+    if (isTakenBack(payment, this.reversals)) {
+      if (!(await this.takeBack(order, payment, isQuiet))) return;
+      this.accountCharges.renew(order, payment);
+    }
     if (await this.attempt(order, () => this.accountPostings.post(order, payment), isQuiet)) return;
     const key = hotelKey(idOf(trailOf(payment).charge));
     if (trailOf(payment).charge && !this.reversals.isDone('accountpayment', key))
       this.reversals.owe('accountpayment', key);
   }
 
-  /** False once the user knows why not, and with which of several orders. */
+  /** False once the user knows why not, and with which of several orders. A lost answer is no quiet matter. */
   private async attempt(
-    { guestdata }: OrderRecord,
+    order: OrderRecord,
     posting: () => Promise<unknown>,
-    isQuiet = false,
+    isQuiet: boolean,
     fallback = text('payment.lbl_hotel_unanswered'),
   ): Promise<boolean> {
     try {
@@ -149,8 +181,11 @@ export class HotelBooks {
       return true;
     } catch (failure) {
       this.failures.log(failure);
-      const message = `${guestdata.display_order_no}: ${messageOf(failure) || fallback}`;
-      if (!isQuiet) this.failures.tell(text('common.lbl29'), message);
+      const isLost = failure instanceof NeverAnswered;
+      const words = [order.guestdata.display_order_no, messageOf(failure) || fallback];
+      if (isLost && chargesInDoubt(order, this.reversals).length)
+        this.tellOfDoubts(order).catch(this.failures.log);
+      else if (isLost || !isQuiet) this.failures.tell(text('common.lbl29'), words.filter(Boolean).join(': '));
       return false;
     }
   }

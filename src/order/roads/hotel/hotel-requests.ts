@@ -3,6 +3,7 @@ import { accepted, isAccepted, Refusal, SESSION_EXPIRED } from '../../../core/ap
 import { Common } from '../../../core/common.ts';
 import { dateText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
+import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { type Numeric, parseJson, sameId } from '../../../core/records/values.ts';
 import { text } from '../../../core/texts/text.ts';
@@ -82,13 +83,16 @@ export class HotelRequests {
   }
 
   /** To an outside hotel system. Rejects with a reply that isn't "done". */
-  async chargeOutside(
+  async chargeOutside(...charge: Parameters<HotelRequests['outsideCharge']>): Promise<PostingReply> {
+    return accepted(await this.send(await this.outsideCharge(...charge)), 200);
+  }
+
+  async outsideCharge(
     order: OrderRecord,
     room: RoomInfo | ChargedRoom,
     payment: PostingPayment,
     sign: Sign,
-    send = (request: PmsCommonRequest) => this.send(request),
-  ): Promise<PostingReply> {
+  ): Promise<PmsCommonRequest> {
     const { pms_code = '', Parameters_values }: PostingConfig = postingConfigOf(payment);
     const pmsCode = Number(pms_code);
     if (pmsCode !== PmsCode.Guestline && pmsCode !== PmsCode.Viewpoint) {
@@ -97,7 +101,7 @@ export class HotelRequests {
     const mapped = await this.POS2PMSMapping(order, pmsCode);
     // Guestline has no void: it gets the same charge with negated amounts.
     const voidsById = sign < 0 && pmsCode === PmsCode.Viewpoint;
-    const reply = await send({
+    return {
       operation: voidsById ? 'chargevoid' : 'chargepost',
       pms_code,
       auth: authOf(Parameters_values),
@@ -108,9 +112,7 @@ export class HotelRequests {
       outletunkid: this.common.getOutletID(),
       operationtype: sign > 0 ? 'chargepost' : '',
       paymentdata: order.paymentdata,
-    });
-    accepted(reply, 200);
-    return reply;
+    };
   }
 
   /** Stamps the order itself with the hotel system's category codes and its tax sums. */
@@ -133,9 +135,9 @@ export class HotelRequests {
     return Object.assign(order, { TotalTax: lineTaxes(order), nontaxItem: [] });
   }
 
-  /** The dishes of this room-service order have yet to be fetched. */
-  async markDirty({ linkpaymentmasterid, linkmasterunkid }: OrderHeader): Promise<void> {
-    if (linkmasterunkid)
+  /** The dishes of a room-service order have yet to be fetched. */
+  async markDirty({ type, linkpaymentmasterid, linkmasterunkid }: OrderHeader): Promise<void> {
+    if (Number(type) === OrderTypeCode.RoomService && linkmasterunkid)
       accepted(await this.pmsService.updateRoomStatus(linkpaymentmasterid, linkmasterunkid, 'DIRTY'));
   }
 

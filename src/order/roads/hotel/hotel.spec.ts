@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { demo } from '../../../testing/back-office.ts';
+import { OrderApiService } from '../../api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
 import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
@@ -337,6 +338,33 @@ describe('payments on a hotel account', () => {
     expect(await voidOrders(till, [saved])).toEqual({ result: true });
     await answer(`${saved.guestdata.display_order_no}: The hotel did not answer`, 'OK');
     expect(await requestsTo('posting:accountchargevoid')).toHaveLength(1);
+  });
+
+  it('are charged once by and by, though a colleague changes the order before that is stored', async () => {
+    await refuseOnce('posting:accountcharge', 'Closed for the night.');
+    const saved = await till.save(await paidOnAccount('ACCT'));
+    await answer('Closed for the night.', 'OK');
+    await refuseOnce('order/save', 'Try again.');
+    await TestBed.inject(OutsideBooks).settle();
+    const order = till.addLine(await reread(saved));
+    await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: order });
+    await TestBed.inject(OutsideBooks).settle();
+    expect(await charges()).toHaveLength(1);
+  });
+
+  it('are charged later while anybody has their order open, as its next save would be refused', async () => {
+    await refuseOnce('posting:accountcharge', 'Closed for the night.');
+    const { guestdata } = await till.save(await paidOnAccount('ACCT'));
+    const books = TestBed.inject(OutsideBooks);
+    till.storage.add('lockedOrders', [`${guestdata.foliounkid} tab`]);
+    await books.settle();
+    till.storage.add('lockedOrders', []);
+    const reply = { status: 'Success', data: { islock: 'true' } };
+    await fault('frontservice/checkisguestlock', 'reply', { reply });
+    await books.settle();
+    expect(await charges()).toEqual([]);
+    await books.settle();
+    expect(await charges()).toHaveLength(1);
   });
 
   it('are named when the page died while the hotel took their charge back', async () => {

@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { accepted, isUnanswered, Refusal } from '../../../core/api/refusal.ts';
 import { Common } from '../../../core/common.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
-import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import type { MenuStock, PaymentTypeRecord } from '../../../core/records/master-data.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
@@ -207,8 +206,7 @@ export class RoomPosting {
   private async follow(sent: OrderRecord, posted: OrderRecord, stock?: MenuStock[]): Promise<OrderRecord> {
     const stored = await this.storedOrders.follow({ sent, stored: posted, stock, by: 'posting' });
     this.followUps.updateSequenceNo();
-    if (Number(sent.guestdata.type) === OrderTypeCode.RoomService)
-      await this.hotelRequests.markDirty(sent.guestdata).catch(this.failures.log);
+    await this.hotelRequests.markDirty(sent.guestdata).catch(this.failures.log);
     return { ...asPosted(sent, stored), paymentdata: sent.paymentdata };
   }
 }

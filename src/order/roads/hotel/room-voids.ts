@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { accepted } from '../../../core/api/refusal.ts';
 import { OrderApiService } from '../../api/order-api.service.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../engine/order-record.ts';
 import { idOf } from '../../engine/settlement/account-trail.ts';
@@ -17,15 +18,11 @@ export class RoomVoids {
   /** Rejects with what the hotel has against it. */
   async takeBack(order: OrderRecord, payment: PaymentLine): Promise<void> {
     const charged = await this.asCharged(order, payment);
-    const request = this.hotelRequests.chargeOutside(charged, this.roomOf(charged), payment, -1, (sent) =>
-      this.reversals.neverTwice(
-        'chargevoid',
-        payment,
-        this.hotelRequests.send({ ...sent, paymentdata: order.paymentdata }),
-      ),
-    );
-    await request;
-    this.reversals.remember('chargevoid', payment);
+    const request = await this.hotelRequests.outsideCharge(charged, this.roomOf(charged), payment, -1);
+    await this.reversals.once('chargevoid', payment, async () => {
+      const reply = await this.hotelRequests.send({ ...request, paymentdata: order.paymentdata });
+      return accepted(reply, 200).requestid ?? '';
+    });
   }
 
   /** Before another posting of the order, with which the back office forgets what the hotel has called this one. */
