@@ -134,6 +134,14 @@ test('who issues an indent hears that part of it has left by another hand', asyn
   await inv.answer(page, 'Cancel');
   await expect(inv.form(page)).toBeVisible();
   expect(await inv.stockOnHand(office, 'Hard cheese')).toBe(cheese - 1);
+
+  // Whoever issues the rest is told what has left.
+  await button(page, 'Cancel').click();
+  await inv.answer(page, 'Yes');
+  await inv.show(page, 'Approved');
+  await inv.act(page, 'Issue');
+  await expect(page.getByRole('listitem')).toContainText(/^ST-0003: .*, Hard cheese 1.00 kg$/);
+  await dismissAlert(page, 'ST-0003');
 });
 
 test('short stock is refused without the right, and asked about with it', async ({ page, office }) => {

@@ -112,7 +112,10 @@ test('what a manager freezes and counts holds at once on a waiter’s open order
   await office.demo('table/menu_stock', { set: { product_stock: -2 } });
   await importStock(page, changed);
   const others = rows.length - 2;
-  await expect(dialog(page).getByRole('status')).toHaveText(`${others} left out, not filled in`);
+  await expect(dialog(page).getByRole('status')).toHaveText([
+    `${others - 1} left out, not filled in`,
+    '1 left out, unchanged',
+  ]);
   await answer(page, 'Finish');
   await dismissAlert(page, 'The stock has been updated.');
   await expect(button(item(page, BREAD), '7.00')).toBeVisible();

@@ -106,7 +106,7 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   await inv.act(page, 'Recall');
   await inv.type(page, 'Candles', { [COUNTED]: '193' });
   await inv.expectCell(page, 'Candles', 'Difference', '-1.00 piece');
-  await inv.expectCell(page, WINE, 'Closing Stock', '2.00 box');
+  await inv.expectCell(page, WINE, 'Closing Stock', '1.92 box');
   await issue(item, 1);
 
   await pickDayBefore(page);
@@ -167,8 +167,13 @@ test('a count says what lies on the shelf, whatever has moved since the morning'
   await importSheet(page, [['Eggs', eggs - 30, 'piece', null]]);
   await expect(inv.line(page, 'Eggs')).toBeVisible();
   await button(page, 'Save').click();
-  await expect(question).toContainText('Was this counted before that? Rice, Eggs');
-  await inv.answer(page, 'No');
+  const then = (name: string, stock: number, now: number, unit: string) =>
+    `${name}: ${stock} ${unit} then, ${now} ${unit} now`;
+  await expect(question.getByRole('listitem')).toHaveText([
+    then('Rice', rice, rice - 30, 'kg'),
+    then('Eggs', eggs + 30, eggs - 30, 'piece'),
+  ]);
+  await inv.answer(page, 'After these goods had come or gone');
   await inv.backInRegister(page);
   await inv.show(page, 'PS-0004');
   await expect(inv.cell(page, 'Rice', 'Difference')).toHaveText('-3.00 kg');
@@ -191,14 +196,14 @@ test('a count says what lies on the shelf, whatever has moved since the morning'
     await inv.addLines(page, ['Flour', 'Spaghetti']);
     await inv.type(page, 'Flour', { [COUNTED]: counted });
     await button(page, 'Save').click();
-    await expect(page.getByText('Not counted: Spaghetti')).toBeVisible();
+    await expect(page.getByText('Not counted: Spaghetti: 1 kg')).toBeVisible();
     await inv.answer(page, 'Leave out');
     await inv.backInRegister(page);
   }
   await process('PS-0005');
   await inv.show(page, /PS-0005.*Processed/s);
   await process('PS-0006');
-  await expect(question.getByRole('listitem')).toHaveText('Flour (PS-0005)');
+  await expect(question.getByRole('listitem')).toHaveText('Flour: 14 kg (PS-0005), here 6 kg');
   await inv.answer(page, 'Cancel');
   expect(await inv.stockOnHand(office, 'Flour')).toBe(14);
 });
@@ -225,8 +230,8 @@ test("yesterday's count, corrected this morning, leaves this morning's goods alo
   await inv.act(page, 'Recall');
   await inv.type(page, 'Rice', { [COUNTED]: String(rice - 33) });
   await button(page, 'Save').click();
-  await expect(page.getByRole('alertdialog')).toContainText('Was this counted before that? Rice');
-  await inv.answer(page, 'No');
+  await expect(page.getByRole('alertdialog')).toContainText(`Rice: ${rice} kg then, ${rice - 30} kg now`);
+  await inv.answer(page, 'After these goods had come or gone');
   await inv.backInRegister(page);
   await inv.show(page, 'PS-');
   await inv.act(page, 'Approve');
@@ -234,6 +239,80 @@ test("yesterday's count, corrected this morning, leaves this morning's goods alo
   await inv.act(page, 'Process');
   await inv.show(page, /PS-.*Processed/s);
   expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 33);
+});
+
+test('what was mended on paper, or found by a newer count, is not booked again', async ({ page, office }) => {
+  const [{ workingdate: day, outletunkid: outlet }] = await office.demo<Record<string, string>[]>(
+    'table/outlet?outlettype=STORE',
+  );
+  const [{ itemmasterunkid: item }] =
+    await office.demo<{ itemmasterunkid: string }[]>('table/item?name=Rice');
+  const move = (on: string, quantity: number) =>
+    office.demo('table/stock_move', { add: { document: '1', day: on, outlet, item, quantity } });
+  const rice = await inv.stockOnHand(office, 'Rice');
+  const count = async (found: number, hasMovedToday = true) => {
+    await inv.newDocument(page);
+    await inv.addLines(page, ['Rice']);
+    await inv.type(page, 'Rice', { [COUNTED]: String(found) });
+    await button(page, 'Save').click();
+    if (hasMovedToday) await inv.answer(page, 'After these goods had come or gone');
+    await inv.backInRegister(page);
+  };
+  const process = async (number: string) => {
+    await inv.show(page, number);
+    await inv.act(page, 'Approve');
+    await inv.show(page, new RegExp(`${number}.*Approved`, 's'));
+    await inv.act(page, 'Process');
+  };
+  const question = page.getByRole('alertdialog');
+  const processed = (number: string) => expect(inv.rows(page, number)).toContainText('Processed');
+  await inv.openInventory(page);
+  await inv.openRegister(page, 'Physical stock');
+
+  // A receipt of the day before had said 25 too many; 5 are sold after the count.
+  await count(rice - 25, false);
+  await Promise.all([move('2020-01-01', -25), move(day, -5)]);
+  await process('PS-0004');
+  await expect(question.getByRole('listitem')).toHaveText(`Rice: ${rice} kg then, ${rice - 25} kg now`);
+  await inv.answer(page, 'Yes');
+  await processed('PS-0004');
+  expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 30);
+
+  // The note for goods that had left is written after the count.
+  await count(rice - 40);
+  await move(day, -10);
+  await process('PS-0005');
+  await expect(question).toContainText(`Rice: ${rice - 30} kg then, ${rice - 40} kg now`);
+  await inv.answer(page, 'Cancel');
+  await inv.act(page, 'Process');
+  await inv.answer(page, 'No, only papers came late or were corrected');
+  await processed('PS-0005');
+  expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 40);
+
+  // A pallet was overlooked, and found by the next count.
+  await count(rice - 60);
+  await count(rice - 40);
+  await process('PS-0007');
+  await processed('PS-0007');
+  await process('PS-0006');
+  await expect(question.getByRole('listitem')).toHaveText(
+    `Rice: ${rice - 40} kg (PS-0007), here ${rice - 60} kg`,
+  );
+  await inv.answer(page, 'The other count');
+  await processed('PS-0006');
+  expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 40);
+
+  // Recalled, a count shows what has been put right since, and is saved so.
+  await count(rice - 50);
+  await move('2020-01-01', -10);
+  await inv.show(page, 'PS-0008');
+  await inv.act(page, 'Recall');
+  await expect(inv.register(page)).toHaveCount(0);
+  await inv.expectCell(page, 'Rice', 'Difference', '0.00 kg');
+  await inv.save(page);
+  await process('PS-0008');
+  await processed('PS-0008');
+  expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 50);
 });
 
 test('wastage keeps its sign, and a void takes production back', async ({ page, office }) => {

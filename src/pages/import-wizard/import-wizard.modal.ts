@@ -36,10 +36,12 @@ export interface ImportResult {
   data: ImportRow[];
   /** Those in which nobody filled in anything. */
   blank: ImportRow[];
+  /** Those that say what they said when they were exported. */
+  unchanged: ImportRow[];
 }
 
 const BATCH = 100;
-const noRows = (): ImportResult => ({ is_validdata: 1, data: [], blank: [] });
+const noRows = (): ImportResult => ({ is_validdata: 1, data: [], blank: [], unchanged: [] });
 const HEADINGS = { 2: 'import.lbl_file_data', 3: 'import.lbl_map', 4: 'import.lbl_validatedata' } as const;
 
 /**
@@ -167,11 +169,12 @@ export class ImportWizardModal extends Dialog<ImportResult> {
   private async validate(): Promise<void> {
     if (!this.isMapped) return this.warn('common.lbl18');
     const all = mapped(this.mapFieldsArr.data, this.mapFieldArrSelection);
-    const isLeftOut = (row: ImportRow) =>
-      isBlank(row, this.figure) || isUnchanged(row, this.figure, this.asExported);
-    const rows = all.filter((row) => !isLeftOut(row));
+    const isLeft = (row: ImportRow) => isUnchanged(row, this.figure, this.asExported);
+    const filled = all.filter((row) => !isBlank(row, this.figure));
+    const rows = filled.filter((row) => !isLeft(row));
     if (!rows.length) return this.warn('import.lbl_nothing_filled_in');
-    this.mapFieldsArr.blank = all.filter(isLeftOut);
+    this.mapFieldsArr.blank = all.filter((row) => isBlank(row, this.figure));
+    this.mapFieldsArr.unchanged = filled.filter(isLeft);
     this.mapFieldsArr.data = rows;
     this.step = 4;
     try {

@@ -2,8 +2,16 @@ import { inject } from '@angular/core';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { sameId, type Id } from '../../core/records/values.ts';
-import { text } from '../../core/texts/text.ts';
+import { text, type TextKey } from '../../core/texts/text.ts';
 import {
+  correctionOf,
+  readStandings,
+  type BookTime,
+  type Change,
+  type Stock,
+} from '../../services/inventory/engine/late-papers.ts';
+import {
+  computeCount,
   endOfDay,
   isOfOpeningStock,
   stockTypeName,
@@ -11,31 +19,45 @@ import {
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { numberOf } from '../../services/inventory/engine/values.ts';
 import { InventoryApiService, NEVER_BOUGHT } from '../../services/inventory/inventory-api.service.ts';
-import { someNames } from '../../services/inventory/messages.ts';
-import { author, latestDay, outletId, workingDay } from '../../services/inventory/setup.ts';
+import { author, latestDay, workingDay } from '../../services/inventory/setup.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
-import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { changeList, isSecond } from '../shared/inventory/count-questions.ts';
 import type { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
-import { findTime, readBooks, type BookTime, type Stock } from './count-time.ts';
+import { countedAt, findTime, readBooks } from './count-time.ts';
 
 /** What the books hold of the items of a count. Made where `inject` works. */
 export class CountBooks {
   private readonly editor: VoucherEditor<Line>;
   private readonly invApi = inject(InventoryApiService);
   private readonly internetService = inject(NetworkStatusService);
-  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
+  private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('INVENTORY');
   /** Counted since their book stock was read, each with the turn of its last count. */
   private readonly behind = new Map<Line, number>();
   private turns = 0;
+  /** Their differences have changed without anybody's doing. */
+  private readonly corrected = new Set<Line>();
   /** All that was booked of each item when it was counted here. */
   private readonly booked: Stock = new Map();
 
   constructor(editor: VoucherEditor<Line>) {
     this.editor = editor;
+  }
+
+  /** Shows a recalled count beside what the books of its time hold by now. */
+  async refresh(): Promise<void> {
+    const { header, live } = this.editor;
+    const clock = { workingDay: workingDay(), latestDay: latestDay() };
+    const read = (time: BookTime, ids: Id[]) => this.invApi.getStockAt(time, ids);
+    for (const standing of await readStandings(header, live, read, clock)) {
+      const correction = correctionOf(standing);
+      if (!correction) continue;
+      computeCount(Object.assign(standing.line, correction));
+      this.corrected.add(standing.line);
+    }
   }
 
   /** A few requests for all items; the answer gives each its last purchase and book stock. */
@@ -64,13 +86,15 @@ export class CountBooks {
   async settle(): Promise<boolean> {
     await this.loader.during(() => this.catchUp());
     const { header, live, lines } = this.editor;
-    const { booked } = this;
+    const { booked, corrected } = this;
+    for (const line of corrected) lines.change(line);
+    corrected.clear();
     const counted = live.filter((line) => booked.has(String(line.itemmasterunkid)));
     if (!counted.length) return true;
     const found = await findTime(
       { time: header, lines: counted, booked, workingDay: workingDay() },
       {
-        read: (time, ids) => this.loader.during(() => this.readStock(time, ids)),
+        read: (time, ids) => this.loader.during(() => this.invApi.getStockAt(time, ids)),
         askWhetherBefore: (time, moved) => this.askWhetherBefore(time, moved),
       },
     );
@@ -93,16 +117,21 @@ export class CountBooks {
     this.behind.clear();
     // Who chooses the end of a day that is over has said when it was counted.
     const isSaid = !isOfOpeningStock(time) && time.filterdate < workingDay();
-    const since = isSaid ? { tran_datetime: endOfDay(time.filterdate) } : {};
+    const since = isSaid ? countedAt(endOfDay(time.filterdate)) : {};
     for (const line of live) lines.change(line, { ...factsOf(line.itemmasterunkid), ...since });
     if (isSaid) this.booked.clear();
   }
 
-  private askWhetherBefore(time: BookTime, moved: Line[]): Promise<boolean | undefined> {
+  private askWhetherBefore(time: BookTime, moved: Change[]): Promise<boolean | undefined> {
     const shown = `<b>${stockTypeName(time)}, ${DateTimeUtil.formatedDate(time.filterdate)}</b><br>`;
-    const names = `<b>${someNames(moved.map((line) => line.name))}</b>`;
-    const question = `${shown}${text('physicalstock.lbl_moved')} ${names}`;
-    return unlessDismissed(this.zqAlert.confirm(question, undefined, { orNo: true }));
+    const isToEvening = isOfOpeningStock(time) && time.filterdate < workingDay();
+    const list = changeList(moved, isToEvening ? 'physicalstock.lbl_that_evening' : 'physicalstock.lbl_now');
+    const message = shown + text('physicalstock.lbl_moved') + list;
+    const answers: [TextKey, TextKey] = [
+      'physicalstock.lbl_counted_after',
+      'physicalstock.lbl_counted_before',
+    ];
+    return isSecond(this.zqAlert, 'physicalstock.lbl_when_counted', message, answers);
   }
 
   private async catchUp(): Promise<void> {
@@ -124,12 +153,7 @@ export class CountBooks {
 
   private readBooks(time: BookTime, ids: Id[]) {
     const clock = { now: new Date(), workingTime: author().now, latestDay: latestDay() };
-    return readBooks(time, ids, (one) => this.readStock(one, ids), clock);
-  }
-
-  private async readStock({ filterdate, stockID }: BookTime, ids: Id[]): Promise<Stock> {
-    const levels = byItem(await this.invApi.getStockDetail(filterdate, ids, outletId(), stockID));
-    return new Map(ids.map((id) => [String(id), numberOf(levels.get(String(id))?.stock_on_hand)]));
+    return readBooks(time, ids, (one) => this.invApi.getStockAt(one, ids), clock);
   }
 }
 

@@ -1,7 +1,15 @@
+import { dateTimeText } from '../../core/dates/date-forms.ts';
 import type { Id } from '../../core/records/values.ts';
-import type { VoucherHeader } from '../../services/inventory/engine/records.ts';
 import {
-  CLOSING_STOCK,
+  atEnd,
+  atStart,
+  idOf,
+  type BookTime,
+  type Change,
+  type ReadStock,
+  type Stock,
+} from '../../services/inventory/engine/late-papers.ts';
+import {
   endOfDay,
   isOfOpeningStock,
   readingTime,
@@ -9,12 +17,6 @@ import {
   type PhysicalStockLine as Line,
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { numberOf } from '../../services/inventory/engine/values.ts';
-
-/** By item, in base units. */
-export type Stock = Map<string, number>;
-
-/** The start or the end of a day. */
-export type BookTime = Pick<VoucherHeader, 'filterdate' | 'stockID' | 'stockValue'>;
 
 export interface Counted {
   /** The time that the header names. Each line's book stock is from there. */
@@ -25,12 +27,10 @@ export interface Counted {
   workingDay: string;
 }
 
-type ReadStock = (time: BookTime, ids: Id[]) => Promise<Stock>;
-
 export interface BookReader {
   read: ReadStock;
   /** Whether these were counted before goods have come or gone since that time; nothing when the user steps back. */
-  askWhetherBefore(time: BookTime, moved: Line[]): Promise<boolean | undefined>;
+  askWhetherBefore(time: BookTime, moved: Change[]): Promise<boolean | undefined>;
 }
 
 /** When the books are read. */
@@ -42,14 +42,31 @@ export interface Clock {
 
 /** Of each item what a count is set beside: its stock at that time, and all that is booked by now, on whatever day. */
 export async function readBooks(time: BookTime, ids: Id[], read: ReadStock, clock: Clock) {
-  const all = { filterdate: clock.latestDay, stockID: CLOSING_STOCK.id };
-  const [stock, booked] = await Promise.all([read(time, ids), read(all, ids)]);
+  const today = clock.workingTime.slice(0, 10);
+  const isThisMorning = isOfOpeningStock(time) && time.filterdate === today;
+  const reading = read(time, ids);
+  const [stock, morning, booked] = await Promise.all([
+    reading,
+    isThisMorning ? reading : read(atStart(today), ids),
+    read(atEnd(clock.latestDay), ids),
+  ]);
   // What is booked meanwhile may be missing in them: they are as of the time at which they were asked for.
   const tran_datetime = readingTime(clock.workingTime, clock.now);
-  return { booked, fieldsOf: (id: Id) => ({ bookstock: stock.get(String(id)), tran_datetime }) };
+  const fieldsOf = (id: Id) => ({
+    bookstock: stock.get(String(id)),
+    tran_datetime,
+    read_datetime: dateTimeText(clock.now),
+    opening_bookstock: morning.get(String(id)),
+  });
+  return { booked, fieldsOf };
 }
 
-const idOf = ({ itemmasterunkid }: Line) => String(itemmasterunkid);
+/** Of a line that was counted at the start or the end of a day, and not while one ran. */
+export const countedAt = (tran_datetime: string): Partial<Line> => ({
+  tran_datetime,
+  read_datetime: null,
+  opening_bookstock: null,
+});
 
 /**
  * When the lines were counted, and what the books held then; nothing when the user steps back.
@@ -59,24 +76,26 @@ const idOf = ({ itemmasterunkid }: Line) => String(itemmasterunkid);
  * have come or gone since, only the user knows which side of that his count is on.
  */
 export async function findTime({ time, lines, booked, workingDay }: Counted, books: BookReader) {
-  const atEnd = { ...time, stockID: CLOSING_STOCK.id, stockValue: CLOSING_STOCK.value };
+  const evening = atEnd(time.filterdate);
   const isOver = time.filterdate < workingDay;
   const own: Stock = new Map(lines.map((line) => [idOf(line), numberOf(line.bookstock)]));
   let found: { time: BookTime; stock: Stock; fields: Partial<Line> } = {
-    time: atEnd,
+    time: evening,
     stock: new Map(booked),
     fields: {},
   };
   // The later time first: who has counted after this morning's goods came has counted after yesterday's, too.
-  for (const one of isOver && isOfOpeningStock(time) ? [atEnd, time] : [time]) {
+  for (const one of isOver && isOfOpeningStock(time) ? [evening, time] : [time]) {
     const stock = one === time ? own : await books.read(one, [...own.keys()]);
     const { stock: later, fields } = found;
-    const moved = lines.filter((line) => stock.get(idOf(line)) !== later.get(idOf(line)));
+    const moved = lines
+      .map((line) => ({ line, then: stock.get(idOf(line)) ?? 0, now: later.get(idOf(line)) ?? 0 }))
+      .filter(({ then, now }) => then !== now);
     const wasBefore = !moved.length || (await books.askWhetherBefore(one, moved));
     if (wasBefore === undefined) return undefined;
     if (!wasBefore) break;
     const since = isOfOpeningStock(one) ? startOfDay(one.filterdate) : isOver && endOfDay(one.filterdate);
-    found = { time: one, stock, fields: moved.length && since ? { tran_datetime: since } : fields };
+    found = { time: one, stock, fields: moved.length && since ? countedAt(since) : fields };
   }
   const { stock, fields } = found;
   const fieldsOf = (line: Line): Partial<Line> => ({ ...fields, bookstock: stock.get(idOf(line)) });

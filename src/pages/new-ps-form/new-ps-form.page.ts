@@ -87,9 +87,15 @@ export class NewPhysicalStockFormPage implements OnInit {
   });
 
   ngOnInit(): void {
-    void this.editor.open(this.recalled, this.lastSelectedFilters);
+    void this.open();
     const { header } = this.editor;
     header.stockValue = stockTypeName(header);
+  }
+
+  private async open(): Promise<void> {
+    const { recalled } = this;
+    await this.editor.open(recalled, this.lastSelectedFilters);
+    if (recalled) await this.failures.attempt(() => this.books.refresh());
   }
 
   private hasDuplicates(): boolean {

@@ -1,10 +1,12 @@
 import { inject } from '@angular/core';
 import { text } from '../../core/texts/text.ts';
 import type { PhysicalStockLine as Line } from '../../services/inventory/engine/stock-vouchers.ts';
+import { numberOf } from '../../services/inventory/engine/values.ts';
 import { someNames } from '../../services/inventory/messages.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { inUnit } from '../shared/inventory/count-questions.ts';
 import type { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
 
 /** New lines on which nothing was typed: they would book an item down to the 1 with which they begin. */
@@ -32,10 +34,12 @@ export class UncountedLines {
     const left = this.editor.live.filter((line) => this.lines.has(line));
     if (!left.length) return true;
     const title = text('front_common.lbl_warning');
+    // The question covers the figure that would be kept.
+    const shown = left.map((line) => `${line.name}: ${inUnit(numberOf(line.physicalstock), line)}`);
     const answer = await unlessDismissed(
       this.zqAlert.askConfirmationOptions({
         title,
-        message: `${text('physicalstock.lbl_not_counted')} <b>${someNames(left.map((line) => line.name))}</b>`,
+        message: `${text('physicalstock.lbl_not_counted')} <b>${someNames(shown)}</b>`,
         button1: text('physicalstock.lbl_leave_out'),
         button2: text('physicalstock.lbl_keep_as_shown'),
       }),

@@ -6,15 +6,16 @@ import type { InventoryItem, InventoryUnit } from '../../core/records/master-dat
 import { sameId, type Id } from '../../core/records/values.ts';
 import { createDefaultPhysicalStock } from '../../services/inventory/engine/defaults.ts';
 import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
+import { atEnd, type BookTime, type Stock } from '../../services/inventory/engine/late-papers.ts';
 import type { StockLevel } from '../../services/inventory/engine/records.ts';
 import {
-  CLOSING_STOCK,
   computeCount,
   isOfOpeningStock,
   newVoucherLine,
 } from '../../services/inventory/engine/stock-vouchers.ts';
-import { findTime, readBooks, type BookTime, type Stock } from '../new-ps-form/count-time.ts';
-import { findCountedTwice, type Count } from './physical-stock.rules.ts';
+import { findTime, readBooks } from '../new-ps-form/count-time.ts';
+import { bringUpToDate, readNews, type CountKeeper } from './outdated-count.ts';
+import type { Count } from './physical-stock.rules.ts';
 
 // A failure prints its seed: `STOCK_SEED=<seed> npm test src/pages/physical-stock` replays it.
 const seed = Number(process.env['STOCK_SEED']) || undefined;
@@ -28,10 +29,15 @@ type Moment = 'now' | 'start' | 'end';
 
 /** On the books, under a day; a count of opening stock stands at its start. */
 interface Entry {
+  /** When the goods moved, or the count was processed. */
   step: number;
   day: string;
   quantity: number;
   isOpening?: boolean;
+  /** When it was booked; a paper that nobody has brought yet hasn't been. */
+  booked?: number;
+  /** When the count was booked that this takes back. */
+  undoes?: number;
 }
 
 /** One item, as it lies there and as the books should have it. */
@@ -41,10 +47,12 @@ interface Shelf {
   booked: number;
   /** What lay there before each step. */
   history: number[];
-  /** Goods that came or went with a note. */
+  /** Goods that came or went with a note, which may come later than they. */
   moves: Entry[];
   /** Differences that were counted. */
-  found: Entry[];
+  found: (Entry & { count: Id })[];
+  /** When each processed count was made that nobody has voided. */
+  counted: Map<Id, number>;
 }
 
 interface Written {
@@ -52,7 +60,7 @@ interface Written {
   day: string;
   isOpening: boolean;
   /** When each item was counted, and how much. */
-  lines: Record<string, { step: number; quantity: number }>;
+  lines: Record<string, { step: number; quantity: number; written: number }>;
 }
 
 const terminal = terminalForTests('--history', '0');
@@ -60,6 +68,7 @@ let outletunkid: string;
 let catalog: ItemCatalog;
 let shelves: Record<string, Shelf>;
 let counts: Written[];
+let processed: Id[];
 let step: number;
 let now: Date;
 let workingDay: string;
@@ -71,21 +80,16 @@ const data = async <Data>(path: string, args: object) =>
 const save = (count: Count) => terminal.call('inv_voucher/saveps', count, { outletunkid });
 const record = (id: Id) => data<Count>('inv_voucher/getrecord', { id });
 
-async function levels({ filterdate, stockID }: BookTime, ids: Id[]): Promise<StockLevel[]> {
-  return data('inv_voucher/get_stock', {
+async function read({ filterdate, stockID }: BookTime, ids: Id[]): Promise<Stock> {
+  const rows = await data<StockLevel[]>('inv_voucher/get_stock', {
     reference_date: filterdate,
     itemmasterunkid: ids.join(),
     stockID,
     outletunkid,
   });
-}
-
-async function read(time: BookTime, ids: Id[]): Promise<Stock> {
-  const rows = await levels(time, ids);
   return new Map(rows.map((row) => [String(row.itemmasterunkid), Number(row.stock_on_hand)]));
 }
 
-const ALL = { filterdate: LAST_DAY, stockID: CLOSING_STOCK.id };
 const latestDay = () => dateText(new Date(now.getTime() + 24 * 3600_000));
 const workingTime = () => `${workingDay} ${timeText(now)}`;
 
@@ -97,9 +101,18 @@ async function begin(): Promise<void> {
   for (const { name, itemmasterunkid: id } of catalog.active.filter((item) => NAMES.includes(item.name))) {
     await terminal.demo('table/stock_move', { where: { item: id }, set: { item: 'none' } });
     await book(id, '2020-01-01', FULL);
-    shelves[name] = { id, quantity: FULL, booked: FULL, history: [FULL], moves: [], found: [] };
+    shelves[name] = {
+      id,
+      quantity: FULL,
+      booked: FULL,
+      history: [FULL],
+      moves: [],
+      found: [],
+      counted: new Map(),
+    };
   }
   counts = [];
+  processed = [];
   step = 0;
   starts = { [workingDay]: 0 };
 }
@@ -117,14 +130,25 @@ function closeDay(): void {
   starts[workingDay] = step;
 }
 
+async function bookNote(shelf: Shelf, note: Entry): Promise<void> {
+  await book(shelf.id, note.day, note.quantity);
+  note.booked = step;
+  shelf.booked += note.quantity;
+}
+
 /** Goods of an outlet that is a day ahead bear its date. */
-async function move(name: string, quantity: number, isAhead: boolean): Promise<void> {
+async function move(name: string, quantity: number, paper: 'own day' | 'ahead' | 'late'): Promise<void> {
   const shelf = shelves[name];
-  const day = isAhead ? [workingDay, dateText(now)].sort()[1] : workingDay;
-  await book(shelf.id, day, quantity);
-  shelf.moves.push({ step, day, quantity });
+  const day = paper === 'ahead' ? [workingDay, dateText(now)].sort()[1] : workingDay;
+  const note = { step, day, quantity };
+  shelf.moves.push(note);
   shelf.quantity += quantity;
-  shelf.booked += quantity;
+  if (paper !== 'late') await bookNote(shelf, note);
+}
+
+/** Under the day on which the goods moved. */
+async function bringPapers(name: string): Promise<void> {
+  for (const note of shelves[name].moves) if (note.booked === undefined) await bookNote(shelves[name], note);
 }
 
 /** On the books of a day's start or end. */
@@ -132,7 +156,9 @@ const isIn = (one: Entry, day: string, isOpening: boolean) =>
   one.day < day || (one.day === day && (!isOpening || !!one.isOpening));
 
 const entriesOf = (names: string[]) =>
-  names.flatMap((name) => [...shelves[name].moves, ...shelves[name].found]);
+  names
+    .flatMap((name) => [...shelves[name].moves, ...shelves[name].found])
+    .filter((one) => one.booked !== undefined);
 
 /** Whether it was counted, at the step `at`, before anything came that those books don't have yet. */
 const isBefore = (names: string[], at: number, day: string, isOpening: boolean) =>
@@ -143,7 +169,7 @@ const isBeside = (names: string[], at: number, day: string, isOpening: boolean) 
   entriesOf(names).every((one) => one.step < at === isIn(one, day, isOpening));
 
 /** On the form, whose user answers as it was. */
-async function write(names: string[], moment: Moment, recalled?: Written): Promise<void> {
+async function writeCount(names: string[], moment: Moment, recalled?: Written): Promise<void> {
   const by = { origin: { outletunkid, terminalunkid: '', userunkid: '' }, now: workingTime() };
   const count: Count = recalled ? await record(recalled.id) : createDefaultPhysicalStock(by);
   const { voucher_detail: header, item_detail: all } = count;
@@ -166,7 +192,7 @@ async function write(names: string[], moment: Moment, recalled?: Written): Promi
     const line = stored ?? { ...newVoucherLine(catalog.item(id)!, catalog, by), physicalstock: 1 };
     if (!stored) all.push(line);
     const physicalstock = history[at];
-    written.lines[name] = { step: at, quantity: physicalstock };
+    written.lines[name] = { step: at, quantity: physicalstock, written: step };
     return Object.assign(line, { physicalstock, ...fieldsOf(id) });
   });
   const found = await findTime(
@@ -184,68 +210,109 @@ async function write(names: string[], moment: Moment, recalled?: Written): Promi
   counts = [...counts.filter((one) => one !== recalled), written];
 }
 
-/** Another count has been booked since. */
-const isOutdated = ({ lines }: Written, name: string) =>
-  shelves[name].found.some((one) => one.step >= lines[name].step);
+const lastCount = (name: string) => Math.max(-1, ...shelves[name].counted.values());
 
-/** In the register, whose user gives up where another count has been booked since, and goes on where it only seems so. */
+/** One answer for all of them; nothing where they differ. */
+const agreed = (answers: boolean[]) =>
+  Promise.resolve(new Set(answers).size > 1 ? undefined : (answers[0] ?? true));
+
+/** In the register, whose user answers as it was, and steps back where no answer fits all items. */
+const keeperOf = ({ lines }: Written): CountKeeper => ({
+  acceptsCorrection: () => Promise.resolve(true),
+  isRight: (clashes) => agreed(clashes.map(({ line: { name } }) => lines[name].step >= lastCount(name))),
+  wasBefore: (changes) =>
+    agreed(
+      changes.flatMap(({ line: { name, tran_datetime } }) => {
+        const { step: at, written } = lines[name];
+        const isLate = (one: Entry) =>
+          one.booked! > written &&
+          !(one.undoes! > written) &&
+          !one.isOpening &&
+          !!tran_datetime?.startsWith(one.day);
+        return shelves[name].moves.filter(isLate).map((one) => one.step >= at);
+      }),
+    ),
+});
+
 async function processCount(written: Written): Promise<void> {
   const count = await record(written.id);
   const reader = {
-    list: async (filterdateYMD: string) => {
+    list: async (filterdateYMD: string, showvoid: 0 | 1) => {
       const rows = await data<Fields[]>('inv_voucher/list', {
         filterdateYMD,
+        showvoid,
         foliotypeunkid: 5,
         outletunkid,
       });
       return rows.map((row) => ({
         id: row['voucherunkid'] as Id,
         status: row['status'] as string,
-        isvoid: 0 as const,
+        isvoid: showvoid,
       }));
     },
     record,
-    stock: (ids: Id[], time: BookTime = ALL) => levels(time, ids),
+    stock: read,
   };
-  const clock = { now, workingDay, latestDay: latestDay() };
-  const named = await findCountedTwice(count, reader, clock);
-  const names = Object.keys(written.lines);
-  if (names.some((name) => named.some((one) => one.startsWith(name)) && isOutdated(written, name))) return;
+  const news = await readNews(count, reader, { now, workingDay, latestDay: latestDay() });
+  if (!(await bringUpToDate(news, keeperOf(written)))) return;
 
   const stamp = { modified_datetime: workingTime(), processing_date: dateText(now) };
   Object.assign(count.voucher_detail, { status: 'PROCESSED', ...stamp });
   await save(count);
   counts = counts.filter((one) => one !== written);
-  for (const name of names) {
+  processed.push(written.id);
+  const { day, isOpening } = written;
+  for (const [name, { step: at, quantity }] of Object.entries(written.lines)) {
     const shelf = shelves[name];
-    const { step: at, quantity } = written.lines[name];
-    if (isOutdated(written, name)) continue;
-    const since = shelf.moves.filter((one) => one.step >= at);
+    if (at < lastCount(name)) continue;
+    const since = shelf.moves.filter((one) => one.step >= at && one.booked !== undefined);
     const booked = since.reduce((sum, one) => sum + one.quantity, quantity);
-    if (booked !== shelf.booked)
-      shelf.found.push({
-        step,
-        day: written.day,
-        isOpening: written.isOpening,
-        quantity: booked - shelf.booked,
-      });
+    shelf.found.push({
+      count: written.id,
+      step,
+      booked: step,
+      day,
+      isOpening,
+      quantity: booked - shelf.booked,
+    });
     shelf.booked = booked;
+    shelf.counted.set(written.id, at);
+    // What it found missing is booked: nobody brings the paper any more.
+    shelf.moves = shelf.moves.filter((one) => one.booked !== undefined || one.step >= at);
+  }
+}
+
+async function voidCount(voucherunkid: Id): Promise<void> {
+  const [{ reasonunkid: voidreasonunkid }] = await terminal.demo('table/reason');
+  await terminal.call('inv_voucher/void_voucher', { voucherunkid, voidreasonunkid }, { outletunkid });
+  processed = processed.filter((id) => id !== voucherunkid);
+  for (const shelf of Object.values(shelves)) {
+    shelf.counted.delete(voucherunkid);
+    for (const { count, quantity, booked, ...entry } of shelf.found) {
+      if (count !== voucherunkid) continue;
+      // No goods move: it was never so.
+      shelf.moves.push({ ...entry, step: -1, quantity: -quantity, booked: step, undoes: booked });
+      shelf.booked -= quantity;
+    }
   }
 }
 
 const item = fc.constantFrom(...NAMES);
 const names = fc.subarray(NAMES, { minLength: 1 });
 const moment = fc.constantFrom<Moment[]>('now', 'now', 'start', 'end');
+const paper = fc.constantFrom('own day' as const, 'ahead' as const, 'late' as const);
 const pick = fc.nat();
 const does = <Name extends string>(name: Name) => fc.constant(name);
 const action = fc.oneof(
   fc.record({ does: does('wait'), hours: fc.integer({ min: 1, max: 9 }) }),
   fc.record({ does: does('close the day') }),
-  fc.record({ does: does('move'), item, quantity: fc.integer({ min: -9, max: 9 }), isAhead: fc.boolean() }),
+  fc.record({ does: does('move'), item, quantity: fc.integer({ min: -9, max: 9 }), paper }),
+  fc.record({ does: does('bring papers'), item }),
   fc.record({ does: does('lose'), item, quantity: fc.integer({ min: 1, max: 3 }) }),
   fc.record({ does: does('count'), names, moment }),
   fc.record({ does: does('count again'), names, moment, pick }),
   fc.record({ does: does('process'), pick }),
+  fc.record({ does: does('void'), pick }),
 );
 type Action = typeof action extends fc.Arbitrary<infer Value> ? Value : never;
 
@@ -255,11 +322,15 @@ const distinct = (quantity: number) => quantity * 1000 + Math.sign(quantity) * s
 async function act(one: Action): Promise<void> {
   if (one.does === 'wait') now.setHours(now.getHours() + one.hours);
   else if (one.does === 'close the day') closeDay();
-  else if (one.does === 'move') await move(one.item, distinct(one.quantity), one.isAhead);
+  else if (one.does === 'move') await move(one.item, distinct(one.quantity), one.paper);
+  else if (one.does === 'bring papers') await bringPapers(one.item);
   else if (one.does === 'lose') shelves[one.item].quantity -= distinct(one.quantity);
-  else if (one.does === 'count') await write(one.names, one.moment);
-  else if (!counts.length) return;
-  else if (one.does === 'count again') await write(one.names, one.moment, counts[one.pick % counts.length]);
+  else if (one.does === 'count') await writeCount(one.names, one.moment);
+  else if (one.does === 'void') {
+    if (processed.length) await voidCount(processed[one.pick % processed.length]);
+  } else if (!counts.length) return;
+  else if (one.does === 'count again')
+    await writeCount(one.names, one.moment, counts[one.pick % counts.length]);
   else await processCount(counts[one.pick % counts.length]);
 }
 
@@ -270,7 +341,7 @@ async function take(one: Action): Promise<void> {
   await act(one);
   const all = Object.values(shelves);
   const booked = await read(
-    ALL,
+    atEnd(LAST_DAY),
     all.map((shelf) => shelf.id),
   );
   expect([...booked.values()]).toEqual(all.map((shelf) => shelf.booked));
@@ -286,7 +357,7 @@ beforeEach(async () => {
   catalog = new ItemCatalog(stock.items, stock.units);
 });
 
-it('asks about a count of weeks ago that was processed after this one was written', async () => {
+it('reckons with a count of weeks ago that was processed after this one was written', async () => {
   await begin();
   for (const hours of [1, 24 * 25]) {
     await take({ does: 'wait', hours });
@@ -295,7 +366,8 @@ it('asks about a count of weeks ago that was processed after this one was writte
     await take({ does: 'count', names: ['Rice'], moment: 'now' });
   }
   for (let process = 0; process < 2; process++) await take({ does: 'process', pick: 0 });
-  expect(counts).toHaveLength(1);
+  expect(counts).toHaveLength(0);
+  expect(shelves['Rice'].booked).toBe(shelves['Rice'].quantity);
 });
 
 it('books what lay there at the last count, and what has moved since', { timeout: 180_000 }, async () => {

@@ -5,25 +5,17 @@ import { isOn } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { bookStockInUnit, type PhysicalStockLine } from '../../services/inventory/engine/stock-vouchers.ts';
 import { InventoryApiService } from '../../services/inventory/inventory-api.service.ts';
-import { nameList } from '../../services/inventory/messages.ts';
-import { latestDay, outletId, outletSettings, userId, workingDay } from '../../services/inventory/setup.ts';
-import { AlertService } from '../../ui/alert/alert.service.ts';
+import { outletSettings, userId } from '../../services/inventory/setup.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { button } from '../shared/inventory/common-actions.ts';
-import { voucherRows, writtenOn } from '../shared/inventory/document-lists.ts';
 import { DocumentRegisterComponent } from '../shared/inventory/document-register.component.ts';
 import { quantity } from '../shared/inventory/grid.ts';
 import type { RegisterAction, RegisterFilters } from '../shared/inventory/register-definition.ts';
 import { differenceColumns, voucherColumns } from '../shared/inventory/voucher-columns.ts';
 import { COUNT } from '../shared/inventory/voucher-kinds.ts';
 import { voucherRegister } from '../shared/inventory/voucher-register.ts';
-import {
-  findCountedTwice,
-  nextSteps,
-  type CountReader,
-  type Count,
-  type CountStep,
-} from './physical-stock.rules.ts';
+import { CountCheck } from './count-check.ts';
+import { nextSteps, type Count, type CountStep } from './physical-stock.rules.ts';
 
 const VOIDED = 'This voucher is voided, you can not preview';
 
@@ -38,9 +30,8 @@ export class PhysicalStockPage implements OnInit {
   lastSelectedFilters?: RegisterFilters;
 
   private readonly invApi = inject(InventoryApiService);
-  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
-  private readonly list = voucherRows(COUNT);
+  private readonly check = new CountCheck();
   private readonly common = new Common();
   private readonly needsApproval = isOn(outletSettings().askforapprove);
 
@@ -84,27 +75,8 @@ export class PhysicalStockPage implements OnInit {
     };
   }
 
-  /**
-   * Two people may have counted an item at the same time, in two rooms: each found what lies in the other missing. Or it
-   * was counted in the evening, and again before that was processed.
-   */
-  private async mayBeProcessed(count: Count): Promise<boolean> {
-    const reader: CountReader = {
-      list: (day) => this.list(writtenOn(day)),
-      record: (id) => this.invApi.getVoucherRecord(id),
-      stock: (ids, time) =>
-        time
-          ? this.invApi.getStockDetail(time.filterdate, ids, outletId(), time.stockID)
-          : this.invApi.getStockNow(ids),
-    };
-    const clock = { now: new Date(), workingDay: workingDay(), latestDay: latestDay() };
-    const twice = await this.loader.during(() => findCountedTwice(count, reader, clock));
-    const question = text('physicalstock.lbl_counted_twice') + nameList(twice);
-    return !twice.length || this.zqAlert.confirm(question);
-  }
-
   private async changeStatus(count: Count, status: CountStep): Promise<string | void> {
-    if (status === 'PROCESSED' && !(await this.mayBeProcessed(count))) return;
+    if (status === 'PROCESSED' && !(await this.check.pass(count))) return;
     Object.assign(count.voucher_detail, {
       status,
       updated: 1,

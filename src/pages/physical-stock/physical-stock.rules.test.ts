@@ -1,5 +1,5 @@
-import type { StockLevel } from '../../services/inventory/engine/records.ts';
-import { countedTwice, nextSteps, type Count } from './physical-stock.rules.ts';
+import type { Standing } from '../../services/inventory/engine/late-papers.ts';
+import { clashesOf, nextSteps, type Count } from './physical-stock.rules.ts';
 
 it.each([
   ['CREATED', true, '222 223', 'APPROVED REJECTED'],
@@ -14,11 +14,16 @@ it.each([
   expect(nextSteps(status, needsApproval, (right) => rights.includes(right)).join(' ')).toBe(steps);
 });
 
-const countOf = (voucher_no: string, quantity: number, { line = '', processed = '', on = '' }) =>
+const countOf = (quantity: number, { line = '', processed = '', on = '' }) =>
   ({
-    voucher_detail: { voucher_no, modified_datetime: processed, processing_date: on },
-    item_detail: [{ name: 'Butter', itemmasterunkid: '7', bookstock: 21, quantity, tran_datetime: line }],
+    voucher_detail: { modified_datetime: processed, processing_date: on },
+    item_detail: [{ itemmasterunkid: '7', bookstock: 21, quantity, tran_datetime: line }],
   }) as unknown as Count;
+
+const full = (time: string) => time && `2030-01-${time}`;
+const clock = { now: new Date('2030-01-03T00:20:00'), workingDay: '2030-01-02' };
+const isNamed = (other: Count, { item_detail: [line] }: Count, all: number) =>
+  clashesOf({ line, all, until: {} } as Standing, [other], clock).length > 0;
 
 // The 2nd is a Wednesday. Both have found 15 missing from 21; the line's time and that of the other bear the working date.
 it.each([
@@ -35,13 +40,17 @@ it.each([
   ['it was the stock of that evening', '01 23:59:59', '01 00:10:00', '02', 4, false],
   ['nobody knows when, and the books have changed', '', '02 12:10:00', '02', 6, true],
   ['nobody knows when, and the books have not', '', '02 12:10:00', '02', 21, false],
-])('before a count is processed: %s', (_, line, processed, on, stock_on_hand, isNamed) => {
-  const full = (time: string) => time && `2030-01-${time}`;
-  const levels = [{ itemmasterunkid: 7, stock_on_hand }] as unknown as StockLevel[];
-  const clock = { now: new Date('2030-01-03T00:20:00'), workingDay: '2030-01-02' };
-  const named = (found: number, others: number) => {
-    const other = countOf('PS-1', others, { processed: full(processed), on: full(on) });
-    return countedTwice(countOf('PS-2', found, { line: full(line) }), [other], levels, clock);
-  };
-  expect([named(-15, -15), named(0, -15), named(-15, 0)]).toEqual([isNamed ? ['Butter (PS-1)'] : [], [], []]);
+])('before a count is processed: %s', (_, line, processed, on, stock, expected) => {
+  const other = countOf(-15, { processed: full(processed), on: full(on) });
+  const named = [-15, 0].map((found) => isNamed(other, countOf(found, { line: full(line) }), stock));
+  expect(named).toEqual([expected, expected]);
+});
+
+it.each([
+  ['later', '01 23:50:00', '02 00:10:00', true],
+  ['earlier', '01 23:50:00', '01 23:40:00', false],
+  ['nobody knows when', '', '', true],
+])('another count found the books right, and was written %s', (_, own, others, expected) => {
+  const other = countOf(0, { line: full(others), processed: full('02 00:15:00'), on: full('02') });
+  expect(isNamed(other, countOf(-15, { line: full(own) }), 21)).toBe(expected);
 });

@@ -1,16 +1,17 @@
-import { dateText, readDate } from '../../core/dates/date-forms.ts';
+import { readDate } from '../../core/dates/date-forms.ts';
 import { Privilege } from '../../core/privileges.ts';
-import { sameId, type Id } from '../../core/records/values.ts';
-import type { StockLevel, StockVoucher, VoucherHeader } from '../../services/inventory/engine/records.ts';
+import { sameId, type Numeric } from '../../core/records/values.ts';
+import { isSameStock, type BookTime, type Standing } from '../../services/inventory/engine/late-papers.ts';
+import type { StockVoucher, VoucherHeader } from '../../services/inventory/engine/records.ts';
 import {
   endOfDay,
+  isOfOpeningStock,
   startOfDay,
-  type PhysicalStockLine,
+  type PhysicalStockLine as Line,
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { isLive, numberOf } from '../../services/inventory/engine/values.ts';
-import type { RegisterRow } from '../shared/inventory/register-definition.ts';
 
-export type Count = StockVoucher<PhysicalStockLine>;
+export type Count = StockVoucher<Line>;
 
 export type CountStep = 'APPROVED' | 'REJECTED' | 'PROCESSED';
 
@@ -30,9 +31,6 @@ export function nextSteps(
   return steps;
 }
 
-const differences = ({ item_detail }: Count) =>
-  item_detail.filter((line) => isLive(line) && numberOf(line.quantity));
-
 /** At which a count is processed. */
 export interface Clock {
   now: Date;
@@ -40,17 +38,19 @@ export interface Clock {
 }
 
 /**
- * Whether a count was processed after `since`, as of which a line stands beside the books; nothing where that can't be
- * told. Both bear the working date, which only moves on: a later one came later. But within one working day the clock
- * may have passed midnight, and then the line's time may be that of the next morning.
+ * Whether a count was processed after a line was set beside the books; nothing where that can't be told.
+ *
+ * Without the time on the device's clock there is the working date, which only moves on: a later one came later. But
+ * within one working day the clock may have passed midnight, and then the line's time may be that of the next morning.
  */
 function isProcessedSince(
   { modified_datetime, processing_date }: VoucherHeader,
-  since: string | undefined,
+  { tran_datetime: since, read_datetime }: Line,
   { now, workingDay }: Clock,
 ): boolean | undefined {
   if (!modified_datetime || !since) return undefined;
   const [[day, time], [ownDay]] = [modified_datetime, since].map((text) => text.split(' '));
+  if (read_datetime && processing_date) return `${processing_date} ${time}` > read_datetime;
   if (day !== ownDay) return day > ownDay;
   if (since === endOfDay(day)) return false;
   const processedOn = processing_date || day;
@@ -64,64 +64,45 @@ function isProcessedSince(
   return mayBeNext ? undefined : true;
 }
 
-/** Whether the books hold of the line's item what they held when it was counted. */
-function isAsThen({ itemmasterunkid, bookstock }: PhysicalStockLine, levels: StockLevel[]): boolean {
-  const stock = levels.find((level) => sameId(level.itemmasterunkid, itemmasterunkid))?.stock_on_hand;
-  return Math.abs(numberOf(stock) - numberOf(bookstock)) < 1e-4;
+/** Whether a line was written later than another; nothing where that can't be told. */
+function isLater(...lines: [Line, Line]): boolean | undefined {
+  const [one, other] = lines.map((line) => line.read_datetime || line.tran_datetime);
+  return one && other && one !== other ? one > other : undefined;
 }
+
+/** An item that is on another count, too, which has been processed since this one was written. */
+export interface Clash {
+  line: Line;
+  other: Line;
+  header: VoucherHeader;
+  isNewer: boolean;
+}
+
+/** Whether the books of that time have a processed count's differences. */
+export const isIn = (count: VoucherHeader, time: BookTime): boolean =>
+  count.filterdate < time.filterdate ||
+  (count.filterdate === time.filterdate && (isOfOpeningStock(count) || !isOfOpeningStock(time)));
+
+export const inBase = (quantity: Numeric, { c_factor }: Line) =>
+  numberOf(quantity) * (numberOf(c_factor) || 1);
 
 /**
- * The items whose difference another count has booked since they were set beside the books, with that count's number:
- * this one doesn't reckon with it. Where nobody knows which came first, it does if the books hold what they held then.
+ * Where nobody knows which came first, the other count is named if the books have changed, and if this one didn't set out
+ * from what the other had found. One that has found the books right is named unless it is the older one.
  */
-export function countedTwice(count: Count, processed: Count[], levels: StockLevel[], clock: Clock): string[] {
-  return differences(count).flatMap((line) => {
-    const { name, itemmasterunkid: id, tran_datetime } = line;
-    const others = processed.filter(
-      (other) =>
-        differences(other).some(({ itemmasterunkid }) => sameId(itemmasterunkid, id)) &&
-        (isProcessedSince(other.voucher_detail, tran_datetime, clock) ?? !isAsThen(line, levels)),
-    );
-    return others.map(({ voucher_detail }) => `${name} (${voucher_detail.voucher_no})`);
+export function clashesOf({ line, since, until, all }: Standing, processed: Count[], clock: Clock): Clash[] {
+  const then = numberOf(line.bookstock);
+  return processed.flatMap(({ voucher_detail: header, item_detail }) => {
+    const other = item_detail.find((one) => isLive(one) && sameId(one.itemmasterunkid, line.itemmasterunkid));
+    if (!other) return [];
+    // Who counted at the start or the end of a day did so before all that its books lack.
+    const isBeyond = !until && !isIn(header, since);
+    const isSince = isBeyond || isProcessedSince(header, line, clock);
+    const isNewer = isLater(other, line);
+    const seemsSince = ![all, inBase(other.physicalstock, other)].some((stock) => isSameStock(stock, then));
+    const isNamed = numberOf(other.quantity)
+      ? (isSince ?? seemsSince)
+      : isSince !== false && isNewer !== false;
+    return isNamed ? [{ line, other, header, isNewer: !!isNewer }] : [];
   });
-}
-
-/** Those whose counts may have been processed since this one was written: an older one may have waited, too. */
-function daysToSearch(filterdate: string, latestDay: string, daysBefore: number): string[] {
-  const day = readDate(filterdate);
-  day.setDate(day.getDate() - daysBefore);
-  const days = [];
-  for (; dateText(day) <= latestDay; day.setDate(day.getDate() + 1)) days.push(dateText(day));
-  return days;
-}
-
-export interface CountReader {
-  list(day: string): Promise<Pick<RegisterRow, 'id' | 'status' | 'isvoid'>[]>;
-  record(id: Id): Promise<Count>;
-  /** All that is booked by now, or only what is by now on the books of that time. */
-  stock(ids: Id[], time?: VoucherHeader): Promise<StockLevel[]>;
-}
-
-/** `countedTwice`, among all counts that may have been processed since. */
-export async function findCountedTwice(
-  count: Count,
-  reader: CountReader,
-  clock: Clock & { latestDay: string },
-): Promise<string[]> {
-  const lines = differences(count);
-  const ids = lines.map((line) => line.itemmasterunkid);
-  if (!ids.length) return [];
-  const { voucherunkid: own, filterdate } = count.voucher_detail;
-  // Each day is a request. What an older count has booked since has changed the books of this one's time.
-  const then = await reader.stock(ids, count.voucher_detail);
-  const isUnchanged = lines.every((line) => isAsThen(line, then));
-  const days = daysToSearch(filterdate, clock.latestDay, isUnchanged ? 7 : 31);
-  const rows = (await Promise.all(days.map((day) => reader.list(day)))).flat();
-  const processed = rows.filter((row) => row.status === 'PROCESSED' && isLive(row) && !sameId(row.id, own));
-  if (!processed.length) return [];
-  const [levels, ...others] = await Promise.all([
-    reader.stock(ids),
-    ...processed.map((row) => reader.record(row.id)),
-  ]);
-  return countedTwice(count, others, levels, clock);
 }

@@ -11,6 +11,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
+import type { BookTime, Stock } from './engine/late-papers.ts';
 import {
   type InventoryFolioType,
   type LastPurchaseInfo,
@@ -104,6 +105,13 @@ export class InventoryApiService {
   ): Promise<StockLevel[]> {
     const request = { reference_date, outletunkid, itemmasterunkid: itemIds.join(), stockID };
     return this.client.ask('inv_voucher/get_stock', request);
+  }
+
+  /** By item, in base units: 0 of one that the answer lacks. */
+  async getStockAt({ filterdate, stockID }: BookTime, itemIds: Id[]): Promise<Stock> {
+    const levels = (await this.getStockDetail(filterdate, itemIds, outletId(), stockID)) ?? [];
+    const stock = new Map(levels.map((row) => [String(row.itemmasterunkid), numberOf(row.stock_on_hand)]));
+    return new Map(itemIds.map((id) => [String(id), stock.get(String(id)) ?? 0]));
   }
 
   /** All that is booked by now. On this outlet's own day, goods would be missing that another has sent on a later one. */

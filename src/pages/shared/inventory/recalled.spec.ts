@@ -182,9 +182,9 @@ async function recallAndSave(name: PageName, id: Id, change: (form: FormDefiniti
   get(AlertService).popAlert();
   await button('Save').click();
   // A count that has gone to a day stays beside the stock of that morning.
-  const isAsked = () => button('Yes').query();
-  await expect.poll(() => isAsked() ?? setRoot.mock.lastCall).toBeTruthy();
-  if (isAsked()) await button('Yes').click();
+  const before = button('Before they came or went');
+  await expect.poll(() => before.query() ?? setRoot.mock.lastCall).toBeTruthy();
+  if (before.query()) await before.click();
   await expect.poll(() => setRoot.mock.lastCall?.[0]).toBe(name);
   await idle();
 }

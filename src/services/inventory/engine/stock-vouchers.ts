@@ -12,6 +12,12 @@ export interface PhysicalStockLine extends VoucherLine {
   physicalstock: Numeric;
   /** In base units. */
   bookstock?: Numeric | null;
+  /**
+   * When the books were read, by the device's clock, and what their day had begun with. Empty when it was counted at the
+   * start or the end of a day. Without them, people are asked more often.
+   */
+  read_datetime?: string | null;
+  opening_bookstock?: Numeric | null;
   unit_bookstock?: number;
 }
 
@@ -66,10 +72,11 @@ export function newVoucherLine(item: InventoryItem, catalog: ItemCatalog, { orig
   };
 }
 
+export const OPENING_STOCK = { id: '1', value: 'Opening Stock' };
 export const CLOSING_STOCK = { id: '2', value: 'Closing Stock' };
 
 /** What the books held when a count is set beside them. */
-export const STOCK_TYPES = [{ id: '1', value: 'Opening Stock' }, CLOSING_STOCK];
+export const STOCK_TYPES = [OPENING_STOCK, CLOSING_STOCK];
 
 export const stockTypeName = ({ stockID }: Pick<VoucherHeader, 'stockID'>): string | undefined =>
   STOCK_TYPES.find(({ id }) => sameId(id, stockID))?.value;
