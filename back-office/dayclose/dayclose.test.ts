@@ -29,6 +29,20 @@ it.each([
   },
 );
 
+it('a close of several outlets is no repeat of one that has just closed the first', async () => {
+  await terminal.login('manager');
+  await terminal.demo('table/folio', { where: { state: 'running' }, set: { state: 'voided' } });
+  const set = { workingdate: day(-2), outletconfiglist: { general: { activatedayclose: '1' } } };
+  await terminal.demo('table/outlet', { set });
+  const outlets = async () => (await terminal.demo('table/outlet')).slice(0, 2);
+  const dates = async () => (await outlets()).map(({ workingdate }) => workingdate);
+  await close();
+  expect(await dates()).toEqual([day(0), day(-2)]);
+  outletid = (await outlets()).map((outlet) => outlet['outletunkid']).join();
+  await close();
+  expect(await dates()).toEqual([day(1), day(0)]);
+});
+
 it('offers the days up to today as the next working date', async () => {
   expect(await terminal.call('dayclose/getdayclosesummary', { outletid })).toMatchObject({
     data: { currentdate: day(-2), mindate: day(-1), serverdate: day(0) },

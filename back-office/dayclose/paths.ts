@@ -23,7 +23,7 @@ import { dayCloses } from './tables.ts';
 
 const right = Privilege.dayClose;
 const ok = 'Success';
-/** A close without a date that comes so soon after another is taken for its repeat. */
+/** A close without a date that names the same outlets so soon after another is taken for its repeat. */
 const REPEAT_WITHIN_MS = 10 * 60_000;
 
 const closable = ({ user }: Call): Outlet[] =>
@@ -69,11 +69,11 @@ function moveDate(call: Call, outlet: Outlet, workingdate: string, operation: st
   });
 }
 
-function isMoved(outlet: Outlet, wanted: string): boolean {
+function isMoved(call: Call, outlet: Outlet, wanted: string): boolean {
   if (!isDue(outlet)) return true;
-  return wanted
-    ? wanted <= outlet.workingdate
-    : now().getTime() - (lastClose(outlet)?.at ?? 0) < REPEAT_WITHIN_MS;
+  if (wanted) return wanted <= outlet.workingdate;
+  const last = lastClose(outlet);
+  return last?.named === call.text('outletid') && now().getTime() - last.at < REPEAT_WITHIN_MS;
 }
 
 function close(call: Call, outlet: Outlet, to: string): void {
@@ -82,7 +82,13 @@ function close(call: Call, outlet: Outlet, to: string): void {
   if (openOrders(outlet).length) refuse(`${name} still has running orders.`);
   if (company().restrictDayClose === 'YES' && deviceLogins(outlet).some(({ id }) => id !== call.login?.id))
     refuse(`Other users are still signed in to ${name}.`);
-  dayCloses.add({ outlet: outlet.outletunkid, from: outlet.workingdate, to, at: now().getTime() });
+  dayCloses.add({
+    outlet: outlet.outletunkid,
+    from: outlet.workingdate,
+    to,
+    at: now().getTime(),
+    named: call.text('outletid'),
+  });
   moveDate(call, outlet, to, 'Day Close');
 }
 
@@ -90,7 +96,7 @@ function close(call: Call, outlet: Outlet, to: string): void {
 function updateSystemDate(call: Call): object | undefined {
   const wanted = call.text('newauditdate');
   const named = [...new Set(call.text('outletid').split(','))].map((id) => outletOf(call, id));
-  const due = named.filter((outlet) => !isMoved(outlet, wanted));
+  const due = named.filter((outlet) => !isMoved(call, outlet, wanted));
   for (const outlet of due) close(call, outlet, wanted || nextDate(outlet));
   return due.length ? undefined : { status: 'alreadyupdated' };
 }

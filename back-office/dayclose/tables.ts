@@ -8,6 +8,8 @@ export interface DayClose {
   to: string;
   /** The server's time, in ms. */
   at: number;
+  /** The outlets that were closed together, as the request named them. */
+  named: string;
 }
 
 export const dayCloses = table<DayClose, 'id'>('dayclose', 'id', ['outlet']);

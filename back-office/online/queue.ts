@@ -2,7 +2,6 @@ import { Privilege } from '../../src/core/privileges.ts';
 import type { OrderRecord } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { readOrder } from '../../src/order/engine/read-order.ts';
-import { stockOf } from '../catalog/look-ups.ts';
 import { products } from '../catalog/tables.ts';
 import { type Outlet, sendMessage } from '../company/tables.ts';
 import { type Call, paths, refuse } from '../core/paths.ts';
@@ -66,7 +65,6 @@ function announce({ outlet, guestdata: { tableunkid } }: Folio): void {
       floorUnkID: floor.floorunkid,
       tableUnkID: tableunkid,
     });
-  notifyTerminals('itemMenustock', { outletunkid: outlet, data: stockOf(outlet) });
 }
 
 /** Makes an order of it, or adds to the one that the phone has running. */

@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { OrderTypeCode } from '../core/enumerations.ts';
 import type { LedgerAccount } from '../core/records/master-data.ts';
 import type { Numeric } from '../core/records/values.ts';
 import { OrderApiService } from './api/order-api.service.ts';
@@ -8,7 +7,6 @@ import { blankOrder, type OrderRecord, type PaymentLine } from './engine/order-r
 import { isOwnPosting } from './engine/settlement/tenders.ts';
 import { CancelReasons } from './roads/cancel-reasons.ts';
 import { DayCloseGate } from './roads/day-close-gate.ts';
-import { AFTER_HOURS } from './roads/day-close.rules.ts';
 import { FollowUps } from './roads/follow-ups.ts';
 import { AccountPostings } from './roads/hotel/account-postings.ts';
 import { HotelRequests } from './roads/hotel/hotel-requests.ts';
@@ -20,7 +18,7 @@ import { RecallRoad } from './roads/recall-road.ts';
 import { RegroupRoad } from './roads/regroup-road.ts';
 import { SaveRoad, type SaveResult } from './roads/save-road.ts';
 import { SettleRoad } from './roads/settle-road.ts';
-import { TaxOffice } from './roads/tax-office.ts';
+import { TaxPortal } from './roads/tax-office/tax-portal.ts';
 import { TenderChecks } from './roads/tender-checks.ts';
 import { VoidRoad } from './roads/void-road.ts';
 
@@ -42,7 +40,7 @@ export class OrderService {
   private readonly outletSetup = inject(OutletSetup);
   private readonly cancelReasons = inject(CancelReasons);
   private readonly followUps = inject(FollowUps);
-  private readonly taxOffice = inject(TaxOffice);
+  private readonly taxPortal = inject(TaxPortal);
 
   // Totals
   readonly calculateOrderAmount = orderTotals.calculateOrderAmount.bind(orderTotals);
@@ -101,13 +99,11 @@ export class OrderService {
 
   // Voiding
   readonly initVoidOrder = this.voidRoad.initVoidOrder.bind(this.voidRoad);
-  readonly cancelIrn = this.taxOffice.cancelIrn.bind(this.taxOffice);
+  readonly cancelIrn = this.taxPortal.cancelIrn.bind(this.taxPortal);
 
   /** After the day's hours all but deliveries need a manager; without one it rejects false. */
   async initNewOrder(orderType: Numeric): Promise<OrderRecord> {
-    if (!this.showDayCloseMessage(AFTER_HOURS) && Number(orderType) !== OrderTypeCode.Delivery) {
-      await this.managerConfirmation(AFTER_HOURS).catch((error: unknown) => Promise.reject(error ?? false));
-    }
+    await this.dayCloseGate.admit(orderType);
     return this.emptyOrder(orderType);
   }
 

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Common } from '../core/common.ts';
 import { OrderTypeCode } from '../core/enumerations.ts';
 import { Privilege } from '../core/privileges.ts';
 import { DiscountService } from '../order/discounts/discount.service.ts';
@@ -20,6 +21,7 @@ import { NoChargeService } from './order-screen/button-bar/no-charge.service.ts'
 import { Counter } from './order-screen/order-screen.fixture.ts';
 import { CardDialogs } from './order-screen/order-side/card-dialogs.ts';
 import { LineActionsService } from './order-screen/order-side/lines/line-actions.service.ts';
+import { BulkSettling } from './shared/bulk-settling.service.ts';
 import { RegroupDialogs } from './shared/division/regroup-dialogs.ts';
 
 /** What is still allowed to everybody, and gives the step that takes the right. */
@@ -81,7 +83,7 @@ const voidPaid =
 
 /** Of three dishes, so many are paid. */
 const movePaid =
-  (count: number, asks: boolean): Road =>
+  (count: number): Road =>
   async (till) => {
     const paid = await till.save(till.pay(await till.take(count)));
     const order = await till.save(till.addLine(paid, 3 - count));
@@ -91,11 +93,8 @@ const movePaid =
       void outcome(TestBed.inject(RegroupDialogs).transfer(order, () => Promise.resolve(false)));
       await press('division-editor .left .move');
       await button('Continue').click();
-      if (asks) await answer('will have been paid more than it costs', 'Yes');
     };
   };
-
-const PRICED = /manager's approval\. *\d /;
 
 /**
  * Where each right that guards money is asked: every road to that money, and the words that stop whoever lacks the
@@ -188,15 +187,21 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
   ['voidItem', 'one of two saved dishes', changeSaved('remove'), /manager's approval\. *1 /],
   ['voidItem', 'a saved extra charge', takeOff('extracharge', 'Corkage'), 'Corkage 7.00'],
   ['voidItem', 'a saved tip, which could pay for dishes', takeOff('tip', 'Tip-1'), 'Tip 7.00'],
-  ['voidItem', 'moving paid dishes to an order on which nobody has paid them', movePaid(2, true), PRICED],
-  ['voidItem', 'moving dishes whose money then pays for others', movePaid(1, false), PRICED],
+  ['voidItem', 'moving dishes off a bill that is partly paid', movePaid(1), /manager's approval\. *\d /],
+  [
+    'voidSettlement',
+    'moving dishes to an order on which nobody has paid them',
+    movePaid(2),
+    /too much: \d.*Only a manager can void the payment in Settle/,
+  ],
   [
     'voidSettlement',
     'giving cash back for what a paid order no longer costs',
     async (till) => {
       const order = await till.save(till.pay(till.addLine(await till.take())));
-      Object.assign(order.orderdata[0], { void: 1, updated: -1, reason: '1' });
-      return () => TestBed.inject(CashCorrection).of(order);
+      const before = structuredClone(order);
+      Object.assign(order.orderdata[0], { void: 1, updated: -1, voiduserunkid: new Common().getUserID() });
+      return () => TestBed.inject(CashCorrection).of(order, before);
     },
     /Give this back in cash \d/,
   ],
@@ -206,6 +211,20 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
     'voiding a paid order that got one more dish',
     voidPaid(true),
     /manager's approval\. *\S+, \d/,
+  ],
+  [
+    'settleOrder',
+    'settling several orders at once',
+    async (till) => {
+      const orders = [await till.save(await till.take()), await till.save(await till.take())];
+      const listed = orders.map(({ guestdata }) => ({
+        ...guestdata,
+        foliounkid: guestdata.foliounkid!,
+        due: 5,
+      }));
+      return () => TestBed.inject(BulkSettling).settle(listed);
+    },
+    "don't have access to settle",
   ],
   [
     'recallSettledOrder',

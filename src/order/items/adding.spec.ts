@@ -5,7 +5,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { type OrderItemLine, ReceiptType } from '../engine/order-record.ts';
 import type { ItemWizardResult } from './item-dialogs.ts';
 import { MenuStore } from './menu-store.ts';
-import { answer, buttonsOf, dialogWith, OrderScreen } from './taking-order.fixture.ts';
+import { answer, approveAsManager, buttonsOf, dialogWith, OrderScreen } from './taking-order.fixture.ts';
 
 const summary = (lines: OrderItemLine[]) =>
   lines.map((line) => `${line.itemorderid} ${line.quantity} ${line.product_name}`);
@@ -53,6 +53,30 @@ describe('adding items', () => {
       'ITMNO_1002 1 Garlic bread',
     ]);
     expect(screen.lines[0]).toMatchObject({ price: 18, pax: 2 });
+  });
+
+  it('asks for a manager at the first dish of an order that was begun yesterday, once', async () => {
+    const screen = await OrderScreen.open('waiter');
+    const storage = TestBed.inject(StorageService);
+    const terminal = structuredClone(storage.read('selectedTerminal')!);
+    const general = { activatedayclose: '1', notifydayclose: '1', workingdate: '2024-05-01' };
+    Object.assign((terminal.outletconfig.general ??= {}), general, { systemdate: '2024-05-01 09:00:00' });
+    storage.add('selectedTerminal', terminal);
+    await screen.tap('101');
+    expect(screen.lines).toHaveLength(1);
+
+    screen.newOrder(OrderTypeCode.TakeAway);
+    screen.order.guestdata.guestunkid = String(Number(screen.order.guestdata.guestunkid) - 24 * 60 * 60);
+    const refused = screen.tap('101');
+    await answer('Manager approval', 'Cancel');
+    await refused;
+    expect(screen.lines).toEqual([]);
+    const approved = screen.tap('101');
+    await approveAsManager();
+    await approved;
+    screen.lines.pop();
+    await screen.tap('102');
+    expect(screen.lines).toHaveLength(1);
   });
 
   it('refuses the thousandth', async () => {

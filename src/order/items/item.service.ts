@@ -5,7 +5,10 @@ import type { Id, Numeric } from '../../core/records/values.ts';
 import { isSoldByWeight } from '../engine/line-facts.ts';
 import type { Bit, ModifierLine, OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { isOrder, markOf } from '../engine/stored-ids.ts';
+import { DayCloseGate } from '../roads/day-close-gate.ts';
+import { isLeftOvernight } from '../roads/day-close.rules.ts';
 import { storedMaster } from '../stored-master.ts';
+import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { AddItemChain } from './add-item-chain.ts';
 import { CurrentOrder } from './current-order.ts';
 import type {
@@ -48,7 +51,10 @@ export class ItemService {
   private readonly entry = inject(LineEntry);
   private readonly changes = inject(LineChanges);
   private readonly voids = inject(LineVoids);
+  private readonly dayCloseGate = inject(DayCloseGate);
   private readonly pendingVoids = new PendingVoids(storedMaster);
+  /** The key of the last order that was left overnight, and may be begun today. */
+  private admitted?: string;
   /** Settles when the last tap so far has been dealt with. */
   private lastTap?: Promise<void>;
 
@@ -156,7 +162,11 @@ export class ItemService {
    */
   addItem(tile: ProductTile): Promise<void> {
     const mark = markOf(this.order.guestdata);
-    const run = async () => (isOrder(this.order.guestdata, mark) ? this.chain.start(tile) : undefined);
+    const isShown = () => isOrder(this.order.guestdata, mark);
+    const run = async () => {
+      const begins = isShown() && isLeftOvernight(this.order);
+      if ((!begins || (await this.mayBegin())) && isShown()) return this.chain.start(tile);
+    };
     const added = this.lastTap ? this.lastTap.then(run) : run();
     const turn: Promise<void> = added
       .catch((error: unknown) => this.databaseService.logIt('ERROR', error, LOG_TAG))
@@ -225,5 +235,14 @@ export class ItemService {
   /** Holds (1) or fires (0) a course. Without `alsoHold` only the lines' course flag changes, not their own. */
   doHoldCourse(courseunkid: Id | null | undefined, hold: Bit, alsoHold = true): void {
     this.changes.doHoldCourse(courseunkid, hold, alsoHold);
+  }
+
+  /** An order that has waited for its first dish since yesterday passes the gate as if it began now, once. */
+  private async mayBegin(): Promise<boolean> {
+    const { guestunkid, type } = this.order.guestdata;
+    if (this.admitted === guestunkid) return true;
+    const isAdmitted = !!(await unlessDismissed(this.dayCloseGate.admit(type).then(() => true)));
+    if (isAdmitted) this.admitted = guestunkid;
+    return isAdmitted;
   }
 }

@@ -1,7 +1,7 @@
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
-import { VoidKind } from '../engine/order-record.ts';
-import { answer, approveAsManager, OrderScreen } from './taking-order.fixture.ts';
+import { type ItemDiscountLine, VoidKind } from '../engine/order-record.ts';
+import { answer, approveAsManager, dialogWith, OrderScreen, press } from './taking-order.fixture.ts';
 
 /** Five tote bags at 12, untaxed, saved. */
 async function savedFive(user = 'waiter'): Promise<OrderScreen> {
@@ -59,6 +59,25 @@ describe('changing lines', () => {
     await typeQuantity(screen, '7');
     expect(state(screen)).toEqual([[7, 84, 0]]);
   });
+
+  it.each([
+    ['unsaved', 'Void'],
+    ['saved', 'Void or wastage'],
+  ])(
+    'says of a dish on an %s order that its coupon is spent, before it is thrown away',
+    async (state, title) => {
+      const screen = await OrderScreen.open();
+      await screen.tap('953');
+      screen.lines[0].discount.push({ void: 0, loyalty: 'club', remark: 'A cola on us' } as ItemDiscountLine);
+      if (state === 'saved') screen.save();
+      const voided = screen.act('voiditem');
+      const question = await dialogWith('A cola on us');
+      expect(question.textContent).toMatch(new RegExp(`^${title}.*A cola on us has been used up`));
+      await press(question, 'Cancel');
+      expect(await voided).toBeUndefined();
+      expect(screen.lines[0].void).toBe(0);
+    },
+  );
 
   it('takes back as many of the voided as are ordered again at once', async () => {
     const screen = await OrderScreen.open();

@@ -10,8 +10,10 @@ import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ReasonPicker } from '../../ui/pickers/reason-picker.service.ts';
 import { wordsOfDishes } from '../approval-words.ts';
+import { spentRewards } from '../discounts/spent-rewards.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
 import { type ModifierLine, type OrderItemLine, VoidKind } from '../engine/order-record.ts';
+import { rewardsIn } from '../engine/rewards.ts';
 import { storedMaster } from '../stored-master.ts';
 import { hasLine, type LineActionContext } from './line-action.ts';
 import { LineState } from './line.rules.ts';
@@ -40,6 +42,8 @@ export class LineVoids {
   async voidLine(context: AnyContext): Promise<boolean> {
     const { item } = context;
     if (isUnsaved(context)) {
+      const lost = spentRewards(rewardsIn(item.discount));
+      if (lost && !(await this.confirmLoss(item.product_name, lost))) return false;
       Object.assign(item, this.stamp(), { void: VoidKind.voidItem, updated: -1 });
       return true;
     }
@@ -72,17 +76,26 @@ export class LineVoids {
     return true;
   }
 
-  /** Void or wastage, then why. Rejects without a reason when the user cancels. */
-  async askVoidReason(productName: string): Promise<VoidAnswer> {
+  /** Void or wastage, then why. `lost` is what goes with it. Rejects without a reason when the user cancels. */
+  async askVoidReason(productName: string, lost = ''): Promise<VoidAnswer> {
     const kind = await this.zqAlert.askConfirmationOptions({
       title: text('order.lbl59'),
-      message: `${text('order.lbl_confirm_item_void_wastage')} <b>${escapeHtml(productName)}</b>?`,
+      message: `${text('order.lbl_confirm_item_void_wastage')} <b>${escapeHtml(productName)}</b>?${lost}`,
       button1: text('order.lbl48'),
       button2: text('order.lbl_wastage'),
     });
     if (!kind.action) throw undefined;
     const { id } = await this.reasonPicker.pick(ReasonType.VoidItem);
     return { reasonunkid: id, voidType: kind.data === 'button2' ? VoidKind.wastageItem : VoidKind.voidItem };
+  }
+
+  /** What was never saved goes without a question, but a coupon is spent. */
+  private confirmLoss(productName: string, lost: string): Promise<boolean | undefined> {
+    const button = text('order.lbl48');
+    const message = `<b>${escapeHtml(productName)}</b>${lost}`;
+    return unlessDismissed(
+      this.zqAlert.askConfirmation({ title: button, message, primaryButton: button, danger: true }),
+    );
   }
 
   /** The right is tested every time; kind and reason are asked only when the line has none from before. */
@@ -100,7 +113,9 @@ export class LineVoids {
     const { manager } = authority;
     const pending = pendingVoidOf(context);
     if (pending) return { ...this.stamp(manager), void: pending.void, reason: pending.reason };
-    const answer = earlier ?? (await unlessDismissed(this.askVoidReason(context.item.product_name)));
+    const { product_name, discount } = context.item;
+    const lost = spentRewards(rewardsIn(discount));
+    const answer = earlier ?? (await unlessDismissed(this.askVoidReason(product_name, lost)));
     return answer && { ...this.stamp(manager), void: answer.voidType, reason: answer.reasonunkid };
   }
 

@@ -3,13 +3,16 @@ import { accepted, isAccepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
+import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { escapeHtml } from '../../core/html.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import type { Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
+import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { AFTER_HOURS, dayOf, type GatedOperation, isPastDayCloseHours } from './day-close.rules.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -22,14 +25,23 @@ export class DayCloseGate {
   private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly modalCtrl = inject(ModalService);
+  private readonly managerGate = inject(ManagerGate);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
   private backDateWarning?: Promise<void>;
   private remindedOf?: string;
 
+  /** For an order that begins: after the day's hours all but deliveries need a manager; without one it rejects false. */
+  async admit(orderType: Numeric): Promise<void> {
+    if (this.showDayCloseMessage(AFTER_HOURS) || Number(orderType) === OrderTypeCode.Delivery) return;
+    await this.managerGate
+      .managerConfirmation(AFTER_HOURS)
+      .catch((error: unknown) => Promise.reject(error ?? false));
+  }
+
   /** Whether the operation may go on. */
   showDayCloseMessage(operation: GatedOperation = ''): boolean {
-    // Without a connection, no manager could allow it.
+    // Without a connection no manager could allow it, nor could the day be closed.
     if (operation === AFTER_HOURS && !Common.isInternetAccess()) return true;
     if (operation === AFTER_HOURS && this.common.hasPrivilege(Privilege.orderAfterDayCloseHours)) {
       // Nobody stops these users, and they may stay signed in for days.
@@ -52,8 +64,12 @@ export class DayCloseGate {
    * back office refuses an order, and then the user must know that only a new login helps.
    */
   accepted<R>(reply: R): NonNullable<R> {
-    if (!isAccepted(reply)) this.warnIfBackDated(() => this.hasMovedOn());
+    if (!isAccepted(reply)) this.refused();
     return accepted(reply);
+  }
+
+  refused(): void {
+    this.warnIfBackDated(() => this.hasMovedOn());
   }
 
   private get workingDay(): string {

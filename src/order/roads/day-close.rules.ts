@@ -1,7 +1,7 @@
-import { onDay, readDate } from '../../core/dates/date-forms.ts';
+import { dateText, onDay, readDate } from '../../core/dates/date-forms.ts';
 import type { GeneralConfig } from '../../core/records/outlet-records.ts';
 import { isOn } from '../../core/records/values.ts';
-import type { OrderHeader } from '../engine/order-record.ts';
+import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
 
 export const AFTER_HOURS = 'canOrderAfterDayCloseHours';
 /** Empty: the general reminder to close the day. */
@@ -16,6 +16,15 @@ export const dayOf = (dateTime: string | undefined): string => dateTime?.slice(0
 export function bringToDay(header: Pick<OrderHeader, 'isNewOrder' | 'time'>, now: string): void {
   if (isOn(header.isNewOrder) && dayOf(header.time) !== dayOf(now)) header.time = now;
 }
+
+/** A new order that has been left without a dish since an earlier day. Its key is the second in which it was made. */
+export const isLeftOvernight = (
+  { guestdata, orderdata }: Pick<OrderRecord, 'guestdata' | 'orderdata'>,
+  clock = new Date(),
+): boolean =>
+  !orderdata.length &&
+  isOn(guestdata.isNewOrder) &&
+  dateText(new Date(Number(guestdata.guestunkid) * 1000)) < dateText(clock);
 
 /** Whether the gate applies to the operation and the working day's allowed hours are over. */
 export function isPastDayCloseHours(

@@ -1,6 +1,7 @@
-import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, inject, type OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { Common } from '../../core/common.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import { ElapsedTimePipe } from '../../core/pipes/age.pipes.ts';
 import { AppTimePipe } from '../../core/pipes/date.pipes.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
@@ -86,6 +87,7 @@ export class ContactlessOrdersPage implements OnInit {
 
   constructor() {
     onQueueChange(() => this.getCLDOrders());
+    inject(EventBus).subscribe('order:stored', () => this.getCLDOrders(), inject(DestroyRef));
   }
 
   protected get shown(): QueueListRow[] {
@@ -141,7 +143,7 @@ export class ContactlessOrdersPage implements OnInit {
 
   private voidOrder({ foliounkid, totals, orderInfo }: QueueListRow): Promise<boolean> {
     const orderDate = orderInfo.guestdata.time.split(' ')[0];
-    return this.orderActions.voidOrders([{ foliounkid, isSettled: !totals.baldue, orderDate }]);
+    return this.orderActions.voidOrders([{ foliounkid, isSettled: totals.baldue <= 0, orderDate }]);
   }
 
   private async recallOrder(row: QueueListRow): Promise<void> {

@@ -80,6 +80,6 @@ export class BulkDayClosePage implements OnInit {
       return this.failures.tell(text('order.lbl_cannotcontinue'), text('front_common.lbl_users_loggedin'));
     const readAgain = () => this.nav.setRoot('DayClosePage');
     if (!(await this.unsentWork.mayCloseDay(this.ids, readAgain))) return;
-    if ((await this.daycloseservice.bulkDayClose(this.ids)) === 'refused') await readAgain();
+    if ((await this.daycloseservice.bulkDayClose(this.outletData)) === 'refused') await readAgain();
   }
 }

@@ -139,7 +139,12 @@ export class DayCloseStepsPage implements OnInit {
     if (this.dtpDate > dateText(new Date()) && !(await this.confirmFutureDate())) return;
     if (!this.internetService.checkOnline()) return;
     if (!(await this.unsentWork.mayCloseDay([this.outletunkid], () => this.readAgain()))) return;
-    const outcome = await this.daycloseservice.closeDay([this.outletunkid], this.dtpDate);
+    const seen = {
+      outletunkid: this.outletunkid,
+      outlet_name: this.outletName,
+      workingdate: summary.currentdate,
+    };
+    const outcome = await this.daycloseservice.closeDay([seen], this.dtpDate);
     if (outcome === 'refused') await this.readAgain();
     if (outcome !== 'closed') return;
     this.failures.onlyLog(() => this.guestNotificationService.sendNotification([summary], 'ONDAYCLOSE'));

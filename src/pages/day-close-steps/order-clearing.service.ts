@@ -28,13 +28,15 @@ export class OrderClearing {
     return (await this.bulkSettling.settle(bulkOrders)) ?? this.mayBeOutdated;
   }
 
-  voidOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
+  async voidOrders(rows: DayCloseOrderRow[]): Promise<boolean> {
     const orders = rows.map(({ foliounkid, due, foliodatetime }) => ({
       foliounkid,
       isSettled: Number(due) <= 0,
+      due,
       orderDate: dayOf(foliodatetime),
     }));
-    return this.orderActions.voidOrders(orders, { notice: 'Successfully voided the order!' });
+    const notice = 'Successfully voided the order!';
+    return (await this.orderActions.voidOrders(orders, { notice })) || this.mayBeOutdated;
   }
 
   /** Another terminal may have taken money since the list was read. */

@@ -106,7 +106,7 @@ export class DayClosePage implements OnInit {
     const signedIn = await this.failures.attempt(() => this.daycloseservice.getLoggedinUsers(ids));
     if (signedIn?.length) await this.nav.setRoot('BulkDayClosePage', { outletData });
     else if (signedIn && (await this.unsentWork.mayCloseDay(ids, () => this.list.refresh()))) {
-      if ((await this.daycloseservice.bulkDayClose(ids)) === 'refused') await this.list.refresh();
+      if ((await this.daycloseservice.bulkDayClose(outletData)) === 'refused') await this.list.refresh();
     }
   }
 

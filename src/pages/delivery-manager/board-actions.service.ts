@@ -32,7 +32,7 @@ export class BoardActions {
   private readonly delivery = inject(DeliveryStatusService);
   private readonly actions = inject(OrderActions);
 
-  /** Each answers true when the board has to be read again. */
+  /** Each answers true when the order has changed, and false when nothing was done. */
   readonly handlers: Record<BoardAction, (order: HubOrder, tab: DeliveryTab) => Promise<boolean | void>> = {
     view: (order) => this.morvel._viewOrderDetail({ order }),
     recall: (order, tab) => this.recallOrder(order, tab),
@@ -53,10 +53,10 @@ export class BoardActions {
     reprintKot: (order) => this.actions.reprintKot(keysOf(order)).then(() => false),
   };
 
-  private async recallOrder(order: HubOrder, tab: DeliveryTab): Promise<void> {
+  private async recallOrder(order: HubOrder, tab: DeliveryTab): Promise<boolean | void> {
     if (!this.actions.checkOnline() || !this.actions.checkMenu()) return;
     const orderInfo = await this.actions.recall(keysOf(order));
-    if (!orderInfo) return;
+    if (!orderInfo) return false;
     this.storage.add('deliveryTab', { tab });
     await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false, openFrom: 'DELIVERY' });
   }
@@ -71,8 +71,8 @@ export class BoardActions {
   }
 
   /** Counted on the card at once, so that the button goes for a user who may not print again. */
-  private async print(order: HubOrder): Promise<void> {
-    if (!(await this.actions.print(keysOf(order)))) return;
+  private async print(order: HubOrder): Promise<boolean | void> {
+    if (!(await this.actions.print(keysOf(order)))) return false;
     const counter = printCounterOf(order);
     order.order.details[counter] = String(num(order.order.details[counter]) + 1);
   }

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import type { HubOrder } from '../../services/online-orders/hub-order.ts';
 import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
 import { Failures } from '../../ui/failures.ts';
@@ -7,11 +8,13 @@ import { type Page, PagedList, type PageRequest } from '../../ui/lists/paged-lis
 import {
   cancelOrderSort,
   type DeliveryTab,
+  isUnderWay,
   keyOf,
   matchesSearch,
   processSingleOrder,
   sortOrders,
   tabCounts,
+  tabOf,
 } from './board.rules.ts';
 
 interface BoardFilter {
@@ -20,6 +23,8 @@ interface BoardFilter {
 }
 
 const PAGE_SIZE = 15;
+const NOON = 12;
+const MOST_OVER_NIGHT = 200;
 
 /** The orders of the board's tab, and the counts of all tabs. Made where `inject` works. */
 export class BoardOrders {
@@ -77,22 +82,47 @@ export class BoardOrders {
   private async fetchSavedOrdersCount(): Promise<void> {
     const request = ++this.countRequests;
     this.isCounting = true;
-    const reply = await this.morvel._getSavedOrdersCount().catch(this.failures.log);
+    const replies = Promise.all([this.morvel._getSavedOrdersCount(), this.overNight('ALL')]);
+    const [reply, before] = (await replies.catch(this.failures.log)) ?? [];
     if (request !== this.countRequests) return;
     this.isCounting = false;
-    if (reply) this.counts = tabCounts(reply.data ?? {});
+    if (!reply || !before) return;
+    const counts = tabCounts(reply.data ?? {});
+    for (const order of before) counts[tabOf(order)]++;
+    this.counts = { ...counts, ALL: counts.ALL + before.length };
   }
 
   private async readPage(
     { tab, searchText }: BoardFilter,
     { offset, size }: PageRequest,
   ): Promise<Page<HubOrder>> {
+    const searchtext = tab === 'NEW' ? '' : searchText;
+    const [{ data }, before] = await Promise.all([
+      this.morvel._getSavedOrders({
+        status: tab === 'PREPARING' && this.morvelEnabled ? 'inprogress' : tab,
+        pageno: offset + 1,
+        pagesize: size,
+        searchtext,
+      }),
+      offset ? [] : this.overNight(tab, searchtext),
+    ]);
+    const rows = [...before, ...(data ?? [])].map(processSingleOrder);
+    return { rows: sortOrders(rows, Date.now()), length: data?.length ?? 0 };
+  }
+
+  /** The working date may change at midnight, or when the day is closed early. The riders are still out. */
+  private async overNight(tab: DeliveryTab, searchtext = ''): Promise<HubOrder[]> {
+    const noon = DateTimeUtil.getWorkingDateTime().setHours(NOON, 0);
+    if (Date.now() > noon || tab === 'COMPLETED') return [];
     const { data } = await this.morvel._getSavedOrders({
-      status: tab === 'PREPARING' && this.morvelEnabled ? 'inprogress' : tab,
-      pageno: offset + 1,
-      pagesize: size,
-      searchtext: tab === 'NEW' ? '' : searchText,
+      status: 'ALL',
+      pageno: 1,
+      pagesize: MOST_OVER_NIGHT,
+      searchtext,
+      daysAgo: 1,
     });
-    return { rows: sortOrders((data ?? []).map(processSingleOrder), Date.now()) };
+    return (data ?? []).filter(
+      (order) => isUnderWay(order, Date.now()) && (tab === 'ALL' || tab === tabOf(order)),
+    );
   }
 }

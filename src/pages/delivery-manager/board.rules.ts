@@ -8,6 +8,7 @@ import { hasExtraRider, isOwnDelivery } from '../shared/online-order/order-facts
 import {
   createdAt,
   getTimeDiff,
+  isClosed,
   spanOnBoard,
   timeOf,
   timingAt,
@@ -30,6 +31,8 @@ export type BoardRights = Record<
 
 const RIDER_REQUEST_WAIT_MS = 5 * 60_000;
 const HAND_OVER_WAIT_MS = 3 * 60_000;
+/** Nobody waits for his dinner any longer: the order was only never marked as completed. */
+const FORGOTTEN_AFTER_MS = 6 * 3600_000;
 
 export const keyOf = (order: HubOrder): string =>
   isLocal(order) ? `folio ${folioOf(order)}` : `hub ${order.order.details.ref_id}`;
@@ -46,6 +49,18 @@ export function tabCounts(counts: Partial<Record<string, string | number>>): Rec
     DISPATCHED: num(counts['dispatched']),
     COMPLETED: num(counts['completed']),
   };
+}
+
+/** Where an order that isn't over is listed. */
+export function tabOf(order: HubOrder): DeliveryTab {
+  if (statusOf(order) === 'placed') return 'NEW';
+  return ['dispatched', 'returned'].includes(statusOf(order)) ? 'DISPATCHED' : 'PREPARING';
+}
+
+/** Of the day before: what the kitchen, a rider or a guest still has to do with, after midnight. */
+export function isUnderWay(order: HubOrder, now: number): boolean {
+  const expected = spanOnBoard(order).deadline || createdAt(order);
+  return !isClosed(order) && now < expected + FORGOTTEN_AFTER_MS;
 }
 
 /** The outlet's own orders have no step between taking them and sending them out. */

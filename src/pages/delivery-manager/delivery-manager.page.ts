@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, DestroyRef, inject, type OnInit } f
 import { IonContent } from '@ionic/angular/ion-content';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { isOn, type Numeric } from '../../core/records/values.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
@@ -54,6 +55,7 @@ export class DeliveryManagerPage implements OnInit {
 
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly loader = inject(LoaderService);
   private readonly morvel = inject(OnlineOrderHubService);
   private readonly actions = inject(BoardActions);
@@ -104,6 +106,8 @@ export class DeliveryManagerPage implements OnInit {
       () => (this.isActing = false),
     );
     if (hasChanged) await this.loader.during(() => this.orders.fetchOrders());
+    // Refused, since another terminal may have changed it.
+    else if (hasChanged === false && this.internetService.online) void this.orders.fetchOrders();
   }
 
   private startNewCallOrder(): void {

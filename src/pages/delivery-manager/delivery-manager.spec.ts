@@ -1,15 +1,20 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
+import { dateText } from '../../core/dates/date-forms.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { DeliveryStatusService } from '../../services/delivery/delivery-status.service.ts';
 import type { HubOrder } from '../../services/online-orders/hub-order.ts';
-import { OnlineOrderHubService } from '../../services/online-orders/online-order-hub.service.ts';
+import {
+  DeliveryStatus,
+  OnlineOrderHubService,
+} from '../../services/online-orders/online-order-hub.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { button, pause, textsOf } from '../../testing/dialog-gestures.ts';
 import { closeTill, type StoredFolio, Till } from '../../testing/till.ts';
 import { hubOrder } from '../shared/online-order/hub-order.fixture.ts';
 import { BoardOrders } from './board-orders.ts';
+import { type DeliveryTab, keyOf } from './board.rules.ts';
 import type { CallOrderGuest } from './call-order.rules.ts';
 import { DeliveryGuestLookupComponent } from './delivery-guest-lookup.component.ts';
 
@@ -75,6 +80,34 @@ test('the board pages by rows, and keeps its cards when a reload fails', async (
   till.setOnline(false);
   await orders.fetchOrders();
   expect([orders.shown.length, orders.list.state]).toEqual([orders.counts?.PREPARING, 'failed']);
+});
+
+test('after midnight the board keeps what the evening has left under way', async () => {
+  const till = await Till.open();
+  for (const [fname, status] of [
+    ['Noor', DeliveryStatus.preparing],
+    ['Iris', DeliveryStatus.dispatched],
+    ['Otto', DeliveryStatus.completed],
+  ] as const) {
+    const { order } = await (await takeDelivery(till, fname, '555001'))();
+    await TestBed.inject(OnlineOrderHubService)._zQUpdateOrderStatus(order.details.foliounkid!, status);
+  }
+  const board = async (tab: DeliveryTab) => {
+    const orders = TestBed.runInInjectionContext(() => new BoardOrders());
+    orders.list.filter = { tab, searchText: '' };
+    await orders.fetchOrders();
+    return [orders.counts?.[tab], ...orders.shown.map(keyOf).sort()];
+  };
+  const tabs = ['PREPARING', 'DISPATCHED'] as const;
+  const evening = await Promise.all(tabs.map(board));
+  const terminal = structuredClone(till.storage.read('selectedTerminal')!);
+  const tomorrow = new Date(Date.now() + 24 * 60 * 60_000);
+  const dates = { activatedayclose: '1', workingtrandate: '1', workingdate: dateText(tomorrow) };
+  Object.assign(terminal.outletconfig.general!, dates);
+  till.storage.add('selectedTerminal', terminal);
+  expect(await Promise.all(tabs.map(board))).toEqual(evening);
+  expect(evening.map((shown) => shown.length)).not.toContain(1);
+  expect(await board('COMPLETED')).toEqual([0]);
 });
 
 test('a new order counts, also when the counts on their way are older', async () => {

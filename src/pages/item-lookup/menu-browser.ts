@@ -8,6 +8,7 @@ import { text } from '../../core/texts/text.ts';
 import { within } from '../../platform/printing/within.ts';
 import { ItemLookupService } from '../../services/item-lookup/item-lookup.service.ts';
 import type { PortalStockEntry } from '../../services/item-lookup/portal-stock.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import {
@@ -27,6 +28,7 @@ const OWN_SHOP = 'quenby';
 
 /** A dish that is out must come off the own menu also when the hub is down. */
 const HUB_WAIT_MS = 5000;
+const SILENT_NOTICE_MS = 5000;
 
 /** What the item lookup shows: one menu, one of its groups, the search and the ticks. Lives as long as the page. */
 @Injectable()
@@ -34,6 +36,7 @@ export class MenuBrowser {
   private readonly itemLookupService = inject(ItemLookupService);
   private readonly databaseService = inject(DatabaseService);
   private readonly storage = inject(StorageService);
+  private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ITEMLOOKUP');
   private readonly common = new Common();
@@ -62,7 +65,8 @@ export class MenuBrowser {
   private unsearched: Section[] = [];
   private StockItem: PortalStockEntry[] = [];
   private latestStockRead?: object;
-  private portalMenus = Promise.resolve();
+  /** Whether the hub has named the portals' menus. */
+  private portalMenus = Promise.resolve(false);
 
   get isOwn(): boolean {
     return this.selectedMenu.menuType === OWN;
@@ -76,9 +80,11 @@ export class MenuBrowser {
     this.portalMenus = this.readPortalMenus();
   }
 
-  /** For a choice among them: whoever is quicker than the hub waits for it, but not for long. */
+  /** For a choice among them: whoever is quicker than the hub waits for it, but not for long. After a failure it is asked again. */
   async allMenus(): Promise<PortalMenuEntry[]> {
-    await this.loader.during(() => within(HUB_WAIT_MS, this.portalMenus));
+    this.portalMenus = this.portalMenus.then((areKnown) => areKnown || this.readPortalMenus());
+    const areKnown = await this.loader.during(() => within(HUB_WAIT_MS, this.portalMenus));
+    if (!areKnown) this.zqAlert.showNotification(text('itemlookup.lbl_portals_silent'), SILENT_NOTICE_MS);
     return this.menus;
   }
 
@@ -133,8 +139,8 @@ export class MenuBrowser {
     for (const { entry } of rows) this.ticked[ticked ? 'add' : 'delete'](entry);
   }
 
-  private async readPortalMenus(): Promise<void> {
-    if (!this.authcode) return;
+  private async readPortalMenus(): Promise<boolean> {
+    if (!this.authcode) return true;
     const reply = await this.itemLookupService.getMenuDropDownList(this.authcode).catch(this.failures.log);
     for (const menu of Array.isArray(reply?.resultValue) ? reply.resultValue : []) {
       const {
@@ -146,6 +152,7 @@ export class MenuBrowser {
       if (foodportal_name.toLowerCase() === OWN_SHOP) continue;
       this.menus.push({ menuunkid, menuname, foodportal_name, authcode, menuType: 'other' });
     }
+    return !!reply;
   }
 
   private async readMenu({ menuType, menuunkid }: PortalMenuEntry): Promise<MenuConfig | undefined> {

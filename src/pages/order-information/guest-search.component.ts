@@ -4,6 +4,7 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { tunnel } from '../../core/api/request-body.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { asSought } from '../../core/phone-number.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { SearchFieldComponent } from '../../ui/fields/search-field.component.ts';
@@ -83,7 +84,9 @@ export class GuestSearchComponent {
   /** Undefined when no list came back. */
   private async request(searchtext: string): Promise<GuestRow[] | undefined> {
     try {
-      const reply = await this.API.doPost<GuestRow[]>(tunnel('frontservice/searchguest', { searchtext }));
+      const reply = await this.API.doPost<GuestRow[]>(
+        tunnel('frontservice/searchguest', { searchtext: asSought(searchtext) }),
+      );
       return Array.isArray(reply.data) ? reply.data : undefined;
     } catch (error) {
       if (error instanceof RequestError) return undefined;

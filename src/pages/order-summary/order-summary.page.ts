@@ -204,7 +204,8 @@ export class OrderSummaryPage implements OnInit, DoCheck {
 
   protected sortBy(key: string): void {
     const sort = nextSort(this.list.filter, key);
-    this.storage.add('sortby', sort);
+    // A full storage costs no more than the next visit's order.
+    this.failures.onlyLog(() => this.storage.add('sortby', sort));
     void this.load(sort);
   }
 
@@ -261,11 +262,10 @@ export class OrderSummaryPage implements OnInit, DoCheck {
   private firstFilter(): OrderListFilter {
     const last = (this.left = this.storage.read('lastOrderSummaryFilter'));
     this.storage.remove('lastOrderSummaryFilter');
-    const sort = { ...FIRST_SORT, ...this.storage.read('sortby') };
-    this.storage.add('sortby', sort);
     return {
       ...this.orderListService.runningFilter(),
-      ...sort,
+      ...FIRST_SORT,
+      ...this.storage.read('sortby'),
       page_size: PAGE_SIZE,
       exclude_voided_by_splitormerge:
         this.common.getOutletConfig('other')?.exclude_voided_by_splitormerge ?? '0',

@@ -157,7 +157,7 @@ export class SummaryActions {
       // Another terminal has voided it since the list was read.
       return !isVoided(row);
     }
-    this.storage.add('lastOrderSummaryFilter', filter);
+    this.failures.onlyLog(() => this.storage.add('lastOrderSummaryFilter', filter));
     const multiModeTakeAway = !this.orderOp.canShowGuestModal(OrderTypeCode.TakeAway);
     await this.nav.setRoot('OrderscreenPage', { orderInfo, openSettlement: false, multiModeTakeAway });
     return false;
@@ -176,6 +176,7 @@ export class SummaryActions {
       rows.map(({ foliounkid, due }) => ({
         foliounkid,
         isSettled: Number(due) <= 0,
+        due,
         orderDate: filter.date,
       })),
     );

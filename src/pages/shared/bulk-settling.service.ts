@@ -27,7 +27,7 @@ export class BulkSettling {
   async settle(listed: BulkOrder[]): Promise<boolean | undefined> {
     const orders = await this.orderActions.readForWork(listed, { toSettle: true });
     if (!orders) return undefined;
-    const belowZero = orders.filter((order) => findOrderTotal(structuredClone(order)).finalTotal < 0);
+    const belowZero = orders.filter((order) => findOrderTotal(order).finalTotal < 0);
     if (belowZero.length) {
       const numbers = belowZero.map(({ guestdata }) => `#${guestdata.display_order_no}`).join(', ');
       this.failures.tell(
@@ -49,7 +49,7 @@ export class BulkSettling {
   /** Another terminal may have added to the order since the list was read. */
   private dueOf({ foliounkid, due }: BulkOrder, orders: OrderRecord[]): BulkOrder['due'] {
     const order = orders.find(({ guestdata }) => sameId(guestdata.foliounkid, foliounkid));
-    const { baldue } = findOrderTotal(structuredClone(order ?? {}));
+    const { baldue } = findOrderTotal(order ?? {});
     const digits = this.common.getCurDigitsAfterDecimal();
     return num(due).toFixed(digits) === baldue.toFixed(digits) ? due : baldue;
   }

@@ -36,7 +36,7 @@ export interface KeptPayment {
 }
 
 declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     keptPayments: KeptPayment[];
   }
 }

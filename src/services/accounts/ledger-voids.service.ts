@@ -34,7 +34,7 @@ interface HalfVoid extends VoidedRow {
 }
 
 declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     halfVoids: HalfVoid[];
   }
 }

@@ -3,7 +3,6 @@ import { ApiService } from '../../core/api/api.service.ts';
 import { memberOf } from '../../core/api/http.ts';
 import { accepted, isAccepted, isUnanswered, messageOf, Refusal } from '../../core/api/refusal.ts';
 import { tunnel } from '../../core/api/request-body.ts';
-import { SureSending } from '../../core/api/sure-sending.ts';
 import { Common } from '../../core/common.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
@@ -12,6 +11,7 @@ import { TimeAgoPipe } from '../../core/pipes/age.pipes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
+import { dayOf } from '../../order/roads/day-close.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -26,12 +26,8 @@ const BULK_LOGOUT_AFTER_MS = 700;
 /** "refused" means that the lists are out of date: the back office knows of more than they show. */
 export type CloseOutcome = 'closed' | 'refused' | 'unknown';
 
-interface Close {
-  ids: Id[];
-  nextDate?: string;
-  /** The working dates from which it starts. */
-  before: string[];
-}
+/** With the working date that the user has seen, and wants to close. */
+type SeenOutlet = Pick<Day.DayCloseOutletRow, 'outletunkid' | 'outlet_name' | 'workingdate'>;
 
 /** The back office's day close. Reads throw a refusal for the caller to tell; the closes tell their own outcome. */
 @Injectable({ providedIn: 'root' })
@@ -47,12 +43,6 @@ export class DayCloseService {
   private readonly failures = new Failures('DAYCLOSE');
   private readonly bulkFailures = new Failures('BULKDAYCLOSE');
   private readonly common = new Common();
-  private readonly closing = new SureSending<Close, boolean>(
-    async ({ ids, nextDate }) => (await this.updateWorkingDate(ids, nextDate)) === 'success',
-    (close) => this.hasMoved(close),
-  );
-  /** A close that may have been carried out, with the dates from before it. */
-  private unanswered?: Close;
 
   async getOutletList(): Promise<Day.DayCloseOutletRow[]> {
     const request = tunnel('dayclose/getmultioutletdayclose', {
@@ -121,15 +111,17 @@ export class DayCloseService {
     }
   }
 
-  /** Moves the date under the loader and says how that went. */
-  async closeDay(ids: Id[], nextDate?: string, failures = this.failures): Promise<CloseOutcome> {
+  /** Moves the dates under the loader and says how that went. */
+  async closeDay(seen: SeenOutlet[], nextDate?: string, failures = this.failures): Promise<CloseOutcome> {
     if (!this.internetService.checkOnline()) return 'unknown';
     try {
-      const moved = await this.loader.during(() => this.moveDate(ids, nextDate));
-      if (moved)
+      const { isClosed, left } = await this.loader.during(() => this.moveDates(seen, nextDate));
+      const names = left.map(({ outlet_name }) => outlet_name).join(', ');
+      if (names) failures.tell('Alert', `${text('dayclose.lbl_not_moved')} ${names}`);
+      else if (isClosed)
         this.zqAlert.showSuccessMessage('Success', 'The day close process has been completed successfully');
       else failures.tell('Alert', 'The system is already up to date!');
-      return moved ? 'closed' : 'refused';
+      return isClosed && !names ? 'closed' : 'refused';
     } catch (failure) {
       const unanswered = isUnanswered(failure);
       failures.report(failure, unanswered ? { fallback: text('dayclose.lbl_close_unanswered') } : {});
@@ -138,8 +130,8 @@ export class DayCloseService {
   }
 
   /** Logs out afterwards, whether or not this terminal's outlet is among them. */
-  async bulkDayClose(ids: Id[]): Promise<CloseOutcome> {
-    const outcome = await this.closeDay(ids, undefined, this.bulkFailures);
+  async bulkDayClose(seen: SeenOutlet[]): Promise<CloseOutcome> {
+    const outcome = await this.closeDay(seen, undefined, this.bulkFailures);
     if (outcome === 'closed') this.logOutSoon(BULK_LOGOUT_AFTER_MS);
     return outcome;
   }
@@ -153,28 +145,35 @@ export class DayCloseService {
     return userCards(users, this.device, (time) => new TimeAgoPipe().transform(time));
   }
 
-  /** False when somebody else has moved the date. */
-  private async moveDate(ids: Id[], nextDate?: string): Promise<boolean> {
-    const isSame = this.unanswered?.ids.join() === ids.join() && this.unanswered.nextDate === nextDate;
-    const before = (isSame && this.unanswered?.before) || (await this.datesOf(ids));
-    this.unanswered = { ids, nextDate, before };
+  /**
+   * Only from the dates that the user has seen: somebody else, or an attempt without an answer, may have closed the day.
+   * Whatever the answer, the dates themselves say which outlets are `left`.
+   */
+  private async moveDates(
+    seen: SeenOutlet[],
+    nextDate?: string,
+  ): Promise<{ isClosed: boolean; left: SeenOutlet[] }> {
+    const due = await this.unmoved(seen);
+    if (!due.length) return { isClosed: false, left: [] };
+    const ids = due.map(({ outletunkid }) => outletunkid);
     try {
-      const moved = await this.closing.send(this.unanswered);
-      this.unanswered = undefined;
-      return moved;
+      const answer = await this.updateWorkingDate(ids, nextDate);
+      const left = await this.unmoved(due).catch(this.failures.log);
+      return { isClosed: answer === 'success', left: left ?? [] };
     } catch (failure) {
-      if (!isUnanswered(failure)) this.unanswered = undefined;
-      throw failure;
+      const left = isUnanswered(failure) ? await this.unmoved(due).catch(this.failures.log) : due;
+      if (!left || left.length === due.length) throw failure;
+      return { isClosed: true, left };
     }
   }
 
-  private async hasMoved({ ids, before }: Close): Promise<boolean> {
-    return (await this.datesOf(ids)).every((date, index) => date > before[index]);
-  }
-
-  private async datesOf(ids: Id[]): Promise<string[]> {
+  private async unmoved(seen: SeenOutlet[]): Promise<SeenOutlet[]> {
     const outlets = await this.getOutletList();
-    return ids.map((id) => outlets.find(({ outletunkid }) => sameId(outletunkid, id))?.workingdate ?? '');
+    const isMoved = ({ outletunkid, workingdate }: SeenOutlet) =>
+      outlets.some(
+        (now) => sameId(now.outletunkid, outletunkid) && dayOf(now.workingdate) > dayOf(workingdate),
+      );
+    return seen.filter((outlet) => !isMoved(outlet));
   }
 
   private get device(): Id | undefined {

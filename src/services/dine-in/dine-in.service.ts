@@ -16,7 +16,7 @@ import { guestFormWaits } from '../guests/late-guest-form.ts';
 import { dueOf, type TableOrderCard, type TableOrders, withOwnCards } from './table-orders.ts';
 
 declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     /** The back office's last answer, for which outlet and when it was, and since when an order's stamp is newer. */
     knownFloor: { outlet: Id; tables: TableOrders; at: string; readAt?: string };
   }

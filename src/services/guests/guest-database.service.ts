@@ -5,6 +5,7 @@ import { tunnel } from '../../core/api/request-body.ts';
 import { isNoSession, type Reply } from '../../core/api/server-reply.ts';
 import { SureSending } from '../../core/api/sure-sending.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { asSought } from '../../core/phone-number.ts';
 import type { Id, Numeric } from '../../core/records/values.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import {
@@ -38,7 +39,7 @@ export class GuestDatabaseService {
     searchtext: string,
   ): Reply<GuestListRow[] | undefined, { cnt?: Numeric }> {
     this.requireNetwork();
-    const data = { addinactive, pageno, pagesize: GUEST_PAGE_SIZE, searchtext };
+    const data = { addinactive, pageno, pagesize: GUEST_PAGE_SIZE, searchtext: asSought(searchtext) };
     const reply = await this.API.doGet<GuestListRow[]>({ url: 'customerlookup/list', data });
     if (isNoSession(reply)) void this.zqAlert.showAlertMessage('Warning', SESSION_EXPIRED);
     return inSession(reply);

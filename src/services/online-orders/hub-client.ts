@@ -42,6 +42,8 @@ export interface SavedOrderQuery {
   pageno: number;
   pagesize: number;
   searchtext?: string;
+  /** Counted back from the working date. */
+  daysAgo?: number;
 }
 
 /** The requests to the hub and the delivery paths. They show nothing, and reject with a `Refusal` or a `RequestError`. */
@@ -106,15 +108,17 @@ export abstract class HubClient {
   }
 
   _getSavedOrdersCount(): Reply<SavedOrderCounts> {
-    return this._execVeltra('Get', 'delivery/getordercount', { ...this.day, ...this.whose });
+    return this._execVeltra('Get', 'delivery/getordercount', { ...this.day(), ...this.whose });
   }
 
-  _getSavedOrders({ status, pageno, pagesize, searchtext = '' }: SavedOrderQuery): Reply<HubOrder[]> {
-    const query = { ...this.day, status: status.toLowerCase(), pageno, pagesize, ...this.whose, searchtext };
+  _getSavedOrders({ status, searchtext = '', daysAgo, ...page }: SavedOrderQuery): Reply<HubOrder[]> {
+    const query = { ...this.day(daysAgo), status: status.toLowerCase(), ...page, ...this.whose, searchtext };
     return this._execVeltra('Post', 'delivery/deliveryorderdetail', query);
   }
 
-  _getOrder(filter: { merchant_ref_id: Numeric } | { foliounkid: Numeric }): Reply<HubOrder[]> {
+  _getOrder(
+    filter: { merchant_ref_id: Numeric; outletunkid?: string } | { foliounkid: Numeric },
+  ): Reply<HubOrder[]> {
     return this._execVeltra('Post', 'delivery/deliveryorderdetail', { ...this.outlet, ...filter });
   }
 
@@ -149,8 +153,10 @@ export abstract class HubClient {
     return { outletunkid: this.common.getOutletID() };
   }
 
-  private get day(): object {
-    return { ...this.outlet, filterdate: DateTimeUtil.obj2strDate(DateTimeUtil.getWorkingDateTime()) };
+  private day(daysAgo = 0): object {
+    const day = DateTimeUtil.getWorkingDateTime();
+    day.setDate(day.getDate() - daysAgo);
+    return { ...this.outlet, filterdate: DateTimeUtil.obj2strDate(day) };
   }
 
   private get whose(): object {

@@ -64,13 +64,15 @@ export class NotificationSystemService implements GuestChannel {
   private readonly relay = new NoticeSocket(() => AppEnvironment.urls.contactlessNotificationSocket, {
     opened: (again) => this.joinRelay(again),
     received: ({ event: type = '', data }) =>
+      this.common.hearsGuests() &&
       this.eventListener.publish(
         GUEST_ORDER_EVENTS.includes(type)
           ? 'contactless:new-notification'
           : 'contactless:order-manipulated-notification',
         { type, data },
       ),
-    lost: (notice) => this.eventListener.publish('contactless:new-notification', notice),
+    lost: (notice) =>
+      this.common.hearsGuests() && this.eventListener.publish('contactless:new-notification', notice),
   });
 
   constructor() {
@@ -102,10 +104,20 @@ export class NotificationSystemService implements GuestChannel {
 
   /** This terminal has sent marketplaces' orders to the kitchen: whoever is signed in, it must hear when one is cancelled. */
   private get owesKitchen(): boolean {
-    const isOwed = (['printedHubTickets', 'hubAnswers'] as const).some(
-      (key) => this.storage.read(key)?.length,
+    return (
+      this.has('printedHubTickets', 'hubAnswers') && !!this.common.getFromTerminalConfig('morvel_ref_id')
     );
-    return isOwed && !!this.common.getFromTerminalConfig('morvel_ref_id');
+  }
+
+  /** A guest has yet to hear of an answer that was given here, whoever is signed in. */
+  private get owesGuests(): boolean {
+    return this.has('guestAnswers', 'CLDNotificationQueue');
+  }
+
+  private has(
+    ...keys: ('printedHubTickets' | 'hubAnswers' | 'guestAnswers' | 'CLDNotificationQueue')[]
+  ): boolean {
+    return keys.some((key) => this.storage.read(key)?.length);
   }
 
   initNotificationSystem(): void {
@@ -117,7 +129,7 @@ export class NotificationSystemService implements GuestChannel {
     }
     const isPushed = this.push.available && this.hearsHub;
     if (!isPushed && (this.hearsHub || this.owesKitchen)) this.hub.start();
-    if (this.common.hearsGuests()) this.relay.start();
+    if (this.common.hearsGuests() || this.owesGuests) this.relay.start();
   }
 
   disconnectWebSockets(): void {

@@ -6,23 +6,25 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { OnlineOrderStatus } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
-import { isNonZero, isOn, type Numeric } from '../../core/records/values.ts';
+import { asSought } from '../../core/phone-number.ts';
+import { isNonZero, isOn, type Numeric, sameId } from '../../core/records/values.ts';
 import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
 import { text } from '../../core/texts/text.ts';
 import { type GuestEvent, GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../../order/engine/order-record.ts';
+import { CashBack } from '../../order/roads/cash-back.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { voidTicketOf } from '../../order/roads/void.rules.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { type Driver, HubClient, type HubReply } from './hub-client.ts';
-import { type HubOrder, type HubOrderDetails, sourceOf, statusOf } from './hub-order.ts';
+import { type HubOrder, type HubOrderDetails, nameOf, sourceOf, statusOf } from './hub-order.ts';
 import { HubQuestions } from './hub-questions.ts';
 import { NotedAnswers } from './noted-answers.ts';
 import { OrderDetails } from './order-details.ts';
-import { PrintedTickets } from './printed-tickets.ts';
+import { type PrintedTicket, PrintedTickets } from './printed-tickets.ts';
 import { wholeTicket } from './whole-ticket.ts';
 
 export const DeliveryStatus = { preparing: 0, foodReady: 1, dispatched: 2, completed: 3 } as const;
@@ -59,6 +61,7 @@ export class OnlineOrderHubService extends HubClient {
   private readonly eventListener = inject(EventBus);
   private readonly orderApi = inject(OrderApiService);
   private readonly notificationService = inject(GuestNotificationService);
+  private readonly cashBack = inject(CashBack);
   private readonly questions = inject(HubQuestions);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly orderDetails = later(() => Promise.resolve(OrderDetails));
@@ -73,7 +76,7 @@ export class OnlineOrderHubService extends HubClient {
       LATE.has(resultValue) ? Promise.resolve() : this._printOnConfirm(sent),
   });
 
-  private readonly printedTickets = new PrintedTickets((ref_id) => this.recallTicket(ref_id));
+  private readonly printedTickets = new PrintedTickets((ticket) => this.recallTicket(ticket));
 
   async _acceptOrder(order: HubOrder): Promise<HubReply> {
     const asked = await this.questions.timings(order);
@@ -192,7 +195,7 @@ export class OnlineOrderHubService extends HubClient {
   /** Leaves it to its caller's list to say what failed: an alert would take the keys from whoever types the number. */
   async _getGuestList<Guest>(pageno: number, searchtext: string): Reply<Guest[]> {
     if (!this.internetService.online) return Promise.reject(false);
-    const data = { pageno, pagesize: GUESTS_A_PAGE, searchtext };
+    const data = { pageno, pagesize: GUESTS_A_PAGE, searchtext: asSought(searchtext) };
     return accepted(
       await this.API.doGet<Guest[]>({ url: 'customerlookup/getlistfordeliverymanager', data }),
       200,
@@ -255,9 +258,17 @@ export class OnlineOrderHubService extends HubClient {
   }
 
   /** Its customer has cancelled it. Of a void here, for which there is a reason, the kitchen has heard. */
-  private async recallTicket(ref_id: Numeric): Promise<((isCooking: boolean) => void) | undefined> {
-    const [order] = (await this._getOrder({ merchant_ref_id: ref_id })).data;
+  private async recallTicket({
+    ref_id,
+    outletunkid = this.common.getOutletID(),
+  }: PrintedTicket): Promise<((isCooking: boolean) => void) | undefined> {
+    const [order] = (await this._getOrder({ merchant_ref_id: ref_id, outletunkid })).data;
     if (!order || statusOf(order) !== 'cancelled') return undefined;
+    // That kitchen isn't among this terminal's printers now.
+    if (!sameId(outletunkid, this.common.getOutletID())) {
+      const message = `${text('morvelnotification.cancelled_elsewhere')} ${nameOf(order)}`;
+      return (isCooking) => isCooking && this.failures.tell(text('order.lbl_kitchen_not_told'), message);
+    }
     const [stored, printer] = await Promise.all([
       this.orderApi.getOrderData(String(order.order.details.foliounkid)),
       this.printService(),
@@ -269,6 +280,7 @@ export class OnlineOrderHubService extends HubClient {
       if (isCooking && this.printsOnConfirm.kot)
         this.failures.onlyLog(() => printer.printKot(ticket, false, true));
       this.outsideBooks.afterVoiding([stored]).catch(this.failures.log);
+      this.cashBack.afterVoid([stored]);
     };
   }
 

@@ -7,6 +7,7 @@ import { GuestNotificationService } from '../../order/api/guest-notification.ser
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { VoidKind } from '../../order/engine/order-record.ts';
 import { OrderPrinter } from '../../order/ports.ts';
+import { paymentFactory } from '../../order/roads/order-arithmetic.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { PushRegistration } from '../../platform/push-registration.ts';
 import { PrintService } from '../../print/print.service.ts';
@@ -89,6 +90,38 @@ it('prints an acceptance that nobody has heard of once the back office can be as
   expect(till.storage.read('CLDNotificationQueue')).toHaveLength(1);
 });
 
+it('tells a guest of his acceptance under the next user, who may not see such orders', async () => {
+  const till = await Till.open();
+  watchAlerts();
+  const entry = await guestOrders('Table 1');
+  await signIn('manager', { outlet: 'Kitchen' });
+  await TestBed.inject(ContactlessOrderService)._acceptOrder(entry);
+  await expect.poll(() => till.storage.read('CLDNotificationQueue')).toHaveLength(1);
+  const user = till.storage.read('userSetting')!;
+  till.storage.add('userSetting', { ...user, sysdefined: 0, privilege: '{"privileges":[]}' });
+  const relay: Partial<WebSocket>[] = [];
+  const sent: string[] = [];
+  class Relay {
+    static readonly OPEN = 1;
+    readonly readyState = 1;
+    constructor() {
+      relay.push(this);
+    }
+    send = (message: string) => void sent.push(message);
+    close = () => undefined;
+  }
+  vi.stubGlobal('WebSocket', Relay);
+  TestBed.inject(NotificationSystemService).initNotificationSystem();
+  expect(relay).toHaveLength(1);
+  relay[0].onopen!.call(relay[0] as WebSocket, new Event('open'));
+  expect(sent.join()).toContain(`"queueunkid":"${entry.queueunkid}"`);
+  const shown = vi.fn();
+  TestBed.inject(EventBus).subscribe('contactless:new-notification', shown);
+  const data = JSON.stringify({ event: 'new_order' });
+  relay[0].onmessage!.call(relay[0] as WebSocket, new MessageEvent('message', { data }));
+  expect(shown).not.toHaveBeenCalled();
+});
+
 it('notes an acceptance until the printer is there: a page that dies before would lose its ticket', async () => {
   const noted: unknown[] = [];
   const load = async () => {
@@ -161,12 +194,23 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
   TestBed.inject(NotificationSystemService).initNotificationSystem();
   await connected;
   const { ref_id } = inTime.order.details;
+  // Meanwhile it has been paid at the till.
+  const cash = Object.values(TestBed.inject(StorageService).read('APP_paymenttype')!).find(
+    ({ shortcode }) => shortcode === 'CASH',
+  )!;
+  const payment = paymentFactory.initPaymentObj({ ...cash, amount: 5, baldue: '0.0000' });
+  const { foliounkid: paid } = (await demo<StoredFolio[]>('table/folio')).find(
+    ({ guestdata }) => guestdata.morvel_ref_id === String(ref_id),
+  )!;
+  await demo('table/folio', { where: { foliounkid: paid }, set: { paymentdata: [payment] } });
+  const told = watchAlerts();
   await fault('delivery/deliveryorderdetail', 'http', { status: 500 });
   await demo('play', { as: 'marketplace', do: 'cancel', ref_id });
   const off = { canPrintVoidKOT: true };
   await expect
     .poll(() => kot.mock.calls[1], { timeout: 20_000 })
     .toMatchObject([{ orderdata: [off, off] }, false, true]);
+  expect(told.mock.calls).toEqual([['Give this back in cash', expect.stringContaining('5.00')]]);
   for (const changed of ['another', ref_id]) events.publish('morvel:order-changed', changed);
   events.publish('morvel:connected', true);
   expect(shown).not.toHaveBeenCalled();
@@ -197,6 +241,29 @@ it("prints a marketplace's order when it is accepted in time, and takes its tick
   await demo('play', { as: 'marketplace', do: 'cancel', ref_id: served.order.details.ref_id });
   await expect.poll(() => taxOffice.mock.calls).toHaveLength(1);
   expect(kot).toHaveBeenCalledTimes(4);
+});
+
+it('tells who works in another outlet by now that an order was cancelled whose ticket this terminal has printed', async () => {
+  const till = await Till.open();
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, IsEinvoicePortal: 1 });
+  const told = watchAlerts();
+  const { order, customer } = await demo<HubOrder>('play', { as: 'marketplace', do: 'order' });
+  const { ref_id } = order.details;
+  const [{ outletunkid }] = await demo<{ outletunkid: string }[]>('table/outlet?outlet_name=Garden Bar');
+  till.storage.add('printedHubTickets', [{ ref_id, outletunkid, tab: 'gone', at: Date.now() }]);
+  await demo('play', { as: 'marketplace', do: 'cancel', ref_id });
+  TestBed.inject(OnlineOrderHubService);
+  await expect
+    .poll(() => told.mock.calls)
+    .toEqual([['Tell the kitchen', expect.stringContaining(customer.customer_name)]]);
+
+  // Back there, it has its sale taken back, too.
+  const taxOffice = vi.spyOn(TestBed.inject(OutsideBooks), 'afterVoiding').mockResolvedValue();
+  till.storage.add('selectedTerminal', { ...till.storage.read('selectedTerminal')!, outletunkid });
+  TestBed.inject(EventBus).publish('morvel:connected', true);
+  await expect.poll(() => taxOffice).toHaveBeenCalledOnce();
+  expect(told).toHaveBeenCalledOnce();
+  expect(till.storage.read('printedHubTickets')).toEqual([]);
 });
 
 it("keeps the tables' waiting orders for a page that is opened again without a line", async () => {

@@ -40,9 +40,8 @@ export class HeldDishes {
 
   private namesOfHeld(order: OrderRecord): string[] {
     const held = order.orderdata.filter((line) => isLive(line) && isHeld(line));
-    // Of a copy: summing marks saved charges as changed. On a no-charge order the dishes may cost nothing.
-    const isPaid = () =>
-      order.guestdata.ordertype !== 'NOCHARGE' && findOrderTotal(structuredClone(order)).baldue <= 0;
+    // On a no-charge order the dishes may cost nothing.
+    const isPaid = () => order.guestdata.ordertype !== 'NOCHARGE' && findOrderTotal(order).baldue <= 0;
     if (!held.length || isPaid()) return [];
     return [...new Set(held.map((line) => line.product_name))];
   }

@@ -12,7 +12,7 @@ import { claimTab, otherTabs, THIS_TAB } from '../../core/this-tab.ts';
 import { unsavedFolios } from './unsaved-orders.ts';
 
 declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     /** What this terminal has locked and not yet freed: the order's `foliounkid`, a blank, and the tab. */
     lockedOrders: string[];
   }

@@ -1,9 +1,11 @@
 import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { orderName } from '../../order/engine/order-name.ts';
 import type { OrderItemLine, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
 import { isTakenHere } from '../../order/engine/payment-facts.ts';
+import { dayOf } from '../../order/roads/day-close.rules.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 
 export type Settling = 'quickPay' | 'settleOrderWithPrint' | 'settleOrderWithNoPrint';
@@ -25,10 +27,12 @@ export interface UnsavedOrderEntry {
   owner?: string;
   /** In the record store: the browser tab that has it open. */
   tab?: string;
+  /** Who has changed it last, and when, by the outlet's working date. */
+  changed?: { by: string; at: string };
 }
 
 declare module '../../core/records/stored-records.ts' {
-  interface StoredRecords {
+  interface KeptRecords {
     /** The most recently left last; after them, a moment behind, the order on the screen once it has changed. */
     unsavedDirtyOrders: UnsavedOrderEntry[];
     /** Unsaved orders of another user, outlet or order type, which wait for a screen of theirs. */
@@ -81,15 +85,46 @@ export const unsavedPayments = ({ paymentdata }: OrderRecord): string[] =>
 /** What the signed-in user has left unsaved on this terminal, or what anybody has at these outlets: in all its tabs. */
 export function leftUnsaved(outlets?: readonly Id[]): Unstored[] {
   const [company, , user] = signedInOwner().split('/');
-  const isMeant = ({ owner = '' }: UnsavedOrderEntry) => {
-    const [ownersCompany, outlet, ownersUser] = owner.split('/');
-    return (
-      ownersCompany === company && (outlets ? outlets.some((id) => sameId(id, outlet)) : ownersUser === user)
-    );
-  };
+  const isOwn = ({ owner = '' }: UnsavedOrderEntry) =>
+    owner.startsWith(`${company}/`) && owner.endsWith(`/${user}`);
   return everybodysUnsaved()
-    .filter((entry) => isMeant(entry) && entry.modified.orderdata.length > 0)
-    .map(({ modified }) => ({ name: orderName(modified.guestdata), payments: unsavedPayments(modified) }));
+    .filter((entry) => (outlets ? isLeftAt(outlets, entry) : isOwn(entry)))
+    .filter(({ modified }) => modified.orderdata.length > 0)
+    .map((entry) => ({
+      name: [orderName(entry.modified.guestdata), isOwn(entry) ? '' : changeOf(entry)]
+        .filter(Boolean)
+        .join(', '),
+      payments: unsavedPayments(entry.modified),
+    }));
+}
+
+function isLeftAt(outlets: readonly Id[], { owner = '' }: UnsavedOrderEntry): boolean {
+  const [company, outlet] = owner.split('/');
+  return sameId(company, common.getCompanyunkid()) && outlets.some((id) => sameId(id, outlet));
+}
+
+/** "Wren Okafor, 28/12/2026 21:40:00"; empty for what an earlier version has left. */
+export const changeOf = ({ changed }: UnsavedOrderEntry): string =>
+  changed ? `${changed.by}, ${DateTimeUtil.formatedDateTime(changed.at)}` : '';
+
+/** What others have left at these outlets on an earlier working day. They may never come back. */
+export const leftByOthers = (outlets: readonly Id[]): UnsavedOrderEntry[] =>
+  storedUnsavedOrders().filter(
+    (entry) =>
+      isLeftAt(outlets, entry) &&
+      entry.owner !== signedInOwner() &&
+      entry.modified.orderdata.length > 0 &&
+      dayOf(entry.changed?.at ?? entry.modified.guestdata.time) <
+        dayOf(DateTimeUtil.getWorkingDateTimeString()),
+  );
+
+export function deleteUnsaved({ owner, modified }: UnsavedOrderEntry): void {
+  const { guestunkid } = modified.guestdata;
+  for (const key of ['setAsideOrders', 'unsavedDirtyOrders'] as const) {
+    const isOther = (entry: UnsavedOrderEntry) =>
+      entry.owner !== owner || entry.modified.guestdata.guestunkid !== guestunkid;
+    common.storage.add(key, (common.storage.read(key) ?? []).filter(isOther));
+  }
 }
 
 const everybodysUnsaved = (): readonly UnsavedOrderEntry[] => [

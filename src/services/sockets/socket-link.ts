@@ -72,6 +72,11 @@ export class SocketLink {
     });
   }
 
+  /** After a sleep a connection may be dead, and not know it yet. False when there has been none. */
+  renew(): boolean {
+    return !!this.socket?.disconnect().connect();
+  }
+
   private hangUp(): void {
     this.turn++;
     this.socket?.off().disconnect();

@@ -76,6 +76,24 @@ it('names the browsers of an outlet, and nobody without an answer', async () => 
     .toMatchObject([{ id: '1' }, { id: '2', login_from: 'Browser' }]);
 });
 
+it('asks over a new connection who is there when the old one has died in a sleep', async () => {
+  await colleague({ login_from: 'BROWSER' });
+  await socketService.connect();
+  const outlet = common.getOutletID();
+  const names = async () => (await socketService.getOutletUsers(outlet)).map(({ socketname }) => socketname);
+  await expect.poll(names).toContain('<i>Ann');
+  const { value: send } = Object.getOwnPropertyDescriptor(WebSocket.prototype, 'send')! as {
+    value: WebSocket['send'];
+  };
+  const dead = new Set<WebSocket>();
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, data) {
+    if (!dead.size && typeof data === 'string' && data.includes('getoutletusers')) dead.add(this);
+    if (!dead.has(this)) send.call(this, data);
+  });
+  // The first questions may still go another way.
+  await expect.poll(async () => [await names(), dead.size]).toEqual([expect.arrayContaining(['<i>Ann']), 1]);
+});
+
 it('passes on a payment notice only when it names a transaction', () => {
   const notices: unknown[] = [];
   const eventListener = TestBed.inject(EventBus);

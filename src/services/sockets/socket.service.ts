@@ -10,6 +10,7 @@ import type { MenuStock } from '../../core/records/master-data.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Id, isOn, sameId } from '../../core/records/values.ts';
 import type { OutletChannel } from '../../order/ports.ts';
+import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import type { HandedPrint } from '../../print/cloud-print.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { CloudPrintNotices } from './cloud-print-notices.ts';
@@ -27,6 +28,8 @@ const SIGNED_IN_AFTER_MS = 800;
 const PRINT_SERVERS_WAIT_MS = 400;
 const PRINT_SERVER_BACK_MS = 10_000;
 const OUTLET_USERS_WAIT_MS = 1000;
+/** With the time to connect. */
+const SECOND_WAIT_MS = 3000;
 const BROWSER = 'Browser';
 
 const bold = (name: string | undefined) => `<b>${escapeHtml(name)}</b>`;
@@ -38,6 +41,7 @@ export class SocketService implements OutletChannel {
   private readonly eventListener = inject(EventBus);
   private readonly zqAlert = inject(AlertService);
   private readonly notices = inject(CloudPrintNotices);
+  private readonly appLifecycle = inject(AppLifecycle);
   private readonly printService = later(
     async () => (await import('../../print/print.service.ts')).PrintService,
   );
@@ -55,11 +59,18 @@ export class SocketService implements OutletChannel {
   /** This tab's cloud-print connection, to which a card gateway sends its verdict. */
   cloudPrintId?: string;
 
+  /** By floor, the last change that came while nobody could see it. */
+  private readonly unseen = new Map<Id | undefined, DineInRefresh>();
   /** By this time the server's list shows which entry is this connection's. */
   private announcedAt = '';
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.close());
+    const life = new AbortController();
+    this.appLifecycle.onResume(() => this.tellUnseen(), life.signal);
+    inject(DestroyRef).onDestroy(() => {
+      life.abort();
+      this.close();
+    });
   }
 
   async connect(): Promise<void> {
@@ -83,7 +94,7 @@ export class SocketService implements OutletChannel {
     return this.Emiiter$.asObservable();
   }
 
-  /** Tables that another terminal has changed. */
+  /** Tables that another terminal has changed, on the way back also while the application was in the background. */
   isEventOccuredDineIn(): Observable<SocketEvent<DineInRefresh>> {
     return this.EmiiterDineIn$.asObservable();
   }
@@ -98,14 +109,11 @@ export class SocketService implements OutletChannel {
     return this.userlist;
   }
 
-  /** Those who work at the outlet in a browser; nobody when the server doesn't answer. */
+  /** Those who work at the outlet in a browser; nobody when the server doesn't answer, over a new connection either. */
   async getOutletUsers(outletunkid: Id): Promise<OutletUser[]> {
-    const users = await this.presence.ask(
-      'getoutletusers',
-      outletunkid,
-      'onoutletusers',
-      OUTLET_USERS_WAIT_MS,
-    );
+    const ask = (ms: number) => this.presence.ask('getoutletusers', outletunkid, 'onoutletusers', ms);
+    let users = await ask(OUTLET_USERS_WAIT_MS);
+    if (!users && this.presence.renew()) users = await ask(SECOND_WAIT_MS);
     const isSelf = ({ id, logindatetime }: OutletUser) =>
       sameId(id, this.common.getUserID()) && logindatetime === this.announcedAt;
     return (Array.isArray(users) ? (users as OutletUser[]) : [])
@@ -249,8 +257,8 @@ export class SocketService implements OutletChannel {
       },
       itemFreezeUnfreeze: (data: unknown) => this.Emiiter$.next({ event: 'itemFreezeUnfreeze', data }),
       DineInRefreshList: (data: DineInRefresh) => {
-        this.EmiiterDineIn$.next({ event: 'DineInRefreshList', data });
-        if (isOwnOutlet(data.outletUnkID)) this.eventListener.publish('socket:ordersChanged');
+        this.unseen.set(data.floorUnkID, data);
+        if (!this.appLifecycle.isAppInBackground) this.tellUnseen();
       },
       itemMenustock: ({ outletunkid, data }: { outletunkid: Id; data: MenuStock[] }) => {
         if (!isOwnOutlet(outletunkid) || !Array.isArray(data)) return;
@@ -286,6 +294,15 @@ export class SocketService implements OutletChannel {
       },
       pgNotification: (result: string) => this.notices.paymentEnded(result),
     };
+  }
+
+  /** In a waiter's pocket, a colleague's change costs nothing. */
+  private tellUnseen(): void {
+    const changes = [...this.unseen.values()];
+    this.unseen.clear();
+    for (const data of changes) this.EmiiterDineIn$.next({ event: 'DineInRefreshList', data });
+    if (changes.some(({ outletUnkID }) => sameId(outletUnkID, this.common.getOutletID())))
+      this.eventListener.publish('socket:ordersChanged');
   }
 
   private setUsers(ids: Id[]): void {

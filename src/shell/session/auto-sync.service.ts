@@ -14,6 +14,7 @@ import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { DeviceLockService } from './device-lock.service.ts';
+import { OwedNotices } from './owed-notices.ts';
 import { isDayClosed, syncMinutes } from './session.rules.ts';
 
 const DAY_CLOSED =
@@ -21,7 +22,8 @@ const DAY_CLOSED =
 
 /**
  * Synchronises every few minutes, and notices on the way when the day was closed on another terminal.
- * What a colleague has changed is fetched at once: the line may go the next moment, and this terminal's list shows it.
+ * What colleagues have changed is fetched within two seconds: the line may go, and this terminal's floor shows it. In a
+ * pocket nothing is fetched, but all of it on the way back.
  * Orders that wait although the back office answers (a save without an answer, a run that failed) go up sooner.
  */
 @Injectable({ providedIn: 'root' })
@@ -35,9 +37,11 @@ export class AutoSyncService {
   private readonly centralizeOrder = inject(CentralizeOrderService);
   private readonly appLifecycle = inject(AppLifecycle);
   private readonly deviceLockService = inject(DeviceLockService);
+  private readonly owedNotices = inject(OwedNotices);
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
 
+  private readonly life = new AbortController();
   private attached = false;
   private timer?: number;
   private period = syncMinutes(null) * 60_000;
@@ -45,10 +49,11 @@ export class AutoSyncService {
   private fetch?: number;
 
   /** Milliseconds. `retry` doubles with every try that leaves orders waiting; `fetch` gathers changes. */
-  readonly timing = { firstTick: 4500, firstRetry: 2000, retry: 2000, fetch: 500 };
+  readonly timing = { firstTick: 4500, firstRetry: 2000, retry: 2000, fetch: 1500 };
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
+      this.life.abort();
       clearTimeout(this.timer);
       clearTimeout(this.retry);
       clearTimeout(this.fetch);
@@ -66,11 +71,14 @@ export class AutoSyncService {
     // Whoever starts a run, such as a logout, fetches what has changed by then.
     this.syncService.onSyncingStatus().subscribe((syncing) => syncing && this.stopFetching());
     this.eventListener.subscribe('socket:ordersChanged', () => this.fetchSoon());
+    // A device that sleeps doesn't hear of changes.
+    this.appLifecycle.onResume(() => this.fetchSoon(), this.life.signal);
     const tell = (caption: TextKey) => (orders: string[]) =>
-      void this.zqAlert.showAlertMessage('Warning', `${text(caption)} ${orders.map(escapeHtml).join('; ')}`);
+      void this.owedNotices.tell(`${text(caption)} ${orders.map(escapeHtml).join('; ')}`);
     this.eventListener.subscribe('app:ordersLost', tell('common.lbl_orders_lost'));
     this.eventListener.subscribe('app:ordersClosedElsewhere', tell('common.lbl_orders_closed_elsewhere'));
     this.eventListener.subscribe('app:ordersGrownElsewhere', tell('common.lbl_orders_grown_elsewhere'));
+    this.eventListener.subscribe('app:dishesUnbilled', tell('common.lbl_dishes_unbilled'));
   }
 
   /** Takes the period of the login that has just happened, and ticks at once. */
@@ -120,9 +128,9 @@ export class AutoSyncService {
   private fetchSoon(): void {
     this.fetch ??= window.setTimeout(() => {
       this.stopFetching();
-      if (!this.mayWork) return;
+      if (!this.mayWork || this.appLifecycle.isAppInBackground) return;
       if (this.syncService.getSyncingStatus()) this.fetchSoon();
-      else this.syncService.startSyncProcess('autoSync');
+      else this.syncService.startSyncProcess('autoSync', true);
     }, this.timing.fetch);
   }
 

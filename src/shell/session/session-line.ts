@@ -37,6 +37,9 @@ export class SessionLine {
   private readonly outsideBooks = later(
     async () => (await import('../../order/roads/outside-books.ts')).OutsideBooks,
   );
+  private readonly printCounts = later(
+    async () => (await import('../../order/roads/print-counts.ts')).PrintCounts,
+  );
   private readonly ledgerVoids = later(
     async () => (await import('../../services/accounts/ledger-voids.service.ts')).LedgerVoids,
   );
@@ -70,7 +73,9 @@ export class SessionLine {
 
   /** The alerts first, so that they hear the first order. */
   private async listenForOrders(): Promise<void> {
-    if (this.common.getFromTerminalConfig('morvel_ref_id') || this.common.hearsGuests())
+    const isOwed =
+      this.storage.read('guestAnswers')?.length || this.storage.read('printedHubTickets')?.length;
+    if (this.common.getFromTerminalConfig('morvel_ref_id') || this.common.hearsGuests() || isOwed)
       await this.alertPlace.begin();
     if (this.auth.checkForSession()) this.guestChannel.initNotificationSystem();
   }
@@ -84,6 +89,7 @@ export class SessionLine {
       pendingVoids: this.unheardVoids,
       owedReceipts: this.owedReceipts,
       unheardOrders: this.outsideBooks,
+      printCounts: this.printCounts,
       halfVoids: this.ledgerVoids,
       keptPayments: this.ledgerPayments,
     };

@@ -68,6 +68,10 @@ export class SessionService {
       (await this.followUps()).announceTables(orders);
     });
     events.subscribe('app:callFromSyncService', () => this.readStock());
+    events.subscribe('contactless:status-update', ({ status }) => {
+      this.stockIsOld ||= status === 'ACCEPTED' && this.common.menuitemstockisactive();
+      return this.readStock();
+    });
     events.subscribe('app:dishesUnheard', async (order) => (await this.cutOffSaves()).printUnheard(order));
     events.subscribe('app:orderRenumbered', async (found) => (await this.cutOffSaves()).tellNumber(found));
     this.autoSyncService.startSyncService();
@@ -87,7 +91,7 @@ export class SessionService {
     (await this.sessionWork()).begin();
   }
 
-  /** The orders of an outage were taken off the menu's stock as they went up, but no answer of theirs brings it. */
+  /** An outage's orders and guests' are taken off the menu's stock as they are stored, but no answer of theirs brings it. */
   private async readStock(): Promise<void> {
     if (!this.stockIsOld) return;
     this.stockIsOld = false;

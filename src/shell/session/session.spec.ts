@@ -109,6 +109,21 @@ describe('a start with a session', () => {
   });
 });
 
+it("asks the outlet's print server for an answer before anything is to be printed", async () => {
+  await signIn('auditor');
+  storage.addAll({
+    peripheralEnable: 1,
+    selectedTerminal: { ...storage.read('selectedTerminal')!, cloudserver_terminalunkid: '99' },
+    appSetting: { ...storage.read('appSetting')!, print_via_cloudserver: 1 },
+  });
+  const events = TestBed.inject(EventBus);
+  const sent: object[] = [];
+  events.subscribe('cloudprint:cloudprint-data', (job) => sent.push(job));
+  TestBed.inject(SessionWork);
+  events.publish('cloudprint:update-cloudprint-name', { status: 'active' });
+  await expect.poll(() => sent).toMatchObject([{ type: 'greeting' }]);
+});
+
 describe('the logout', () => {
   beforeEach(async () => {
     await signIn('auditor');
@@ -203,6 +218,39 @@ it("a colleague's order is on the device as soon as he has saved it", async () =
   await expect.poll(() => till.database.recallOrder(guestdata.guestunkid)).toHaveLength(1);
 });
 
+it("colleagues' changes cost nothing in a pocket, and one run without a registration on the way back", async () => {
+  await Till.open('cashier');
+  const [socketService, autoSync] = [TestBed.inject(SocketService), TestBed.inject(AutoSyncService)];
+  Object.assign(autoSync.timing, { firstTick: 60_000, fetch: 0 });
+  await socketService.connect();
+  autoSync.startSyncService();
+  await expect.poll(() => socketService.userlist).toContain(new Common().getUserID());
+  const colleague = await otherTerminal(AppEnvironment.urls.daycloseNotificationSocket);
+  colleague.emit('adduser', { id: '1', room: `company_${new Common().getCompanyunkid()}` });
+  const outletunkid = new Common().getOutletID();
+  const turn = (isAway: boolean) => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(isAway);
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  const requests = async () => (await demo<{ path: string }[]>('requests')).map(({ path }) => path);
+
+  turn(true);
+  await demo('requests', undefined, 'DELETE');
+  for (const tableUnkID of ['1', '2'])
+    colleague.emit('DineInRefreshList', { outletUnkID: outletunkid, tableUnkID });
+  const data = [{ productunkid: 'after them' }];
+  colleague.emit('itemMenustock', { outletunkid, data });
+  await expect.poll(() => storage.read('APP_stockitem')).toEqual(data);
+  await pause(0);
+  expect(await requests()).toEqual([]);
+  turn(false);
+  await expect.poll(requests).toContain('order/sync_list');
+  await expect.poll(() => TestBed.inject(OrderSyncService).getSyncingStatus()).toBe(false);
+  const made = await requests();
+  expect(made.filter((path) => path === 'order/sync_list')).toHaveLength(1);
+  expect(made.join()).not.toContain('getdeviceinfo');
+});
+
 it('counted dishes are counted without a line, and read again once the orders have gone up', async () => {
   const till = await Till.open('cashier');
   TestBed.inject(SessionService).start();
@@ -217,6 +265,15 @@ it('counted dishes are counted without a line, and read again once the orders ha
   await demo('table/menu_stock', { where: { productunkid }, set: { product_stock: 2 } });
   await till.synchronise();
   await expect.poll(left).toBe(0);
+
+  // A guest's order has been accepted here.
+  await demo('table/menu_stock', { where: { productunkid }, set: { product_stock: 7 } });
+  const [queueunkid, device_id, outletunkid] = ['1', 'phone', new Common().getOutletID()];
+  TestBed.inject(EventBus).publish('contactless:status-update', {
+    ...{ queueunkid, device_id, outletunkid },
+    status: 'ACCEPTED',
+  });
+  await expect.poll(left).toBe(7);
 });
 
 it('no shift is over while nobody could end it', async () => {

@@ -9,7 +9,13 @@ import { isLive } from '../../order/engine/line-facts.ts';
 import { orderName } from '../../order/engine/order-name.ts';
 import { isUnstored } from '../../order/engine/payment-facts.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
-import { leftUnsaved, paymentName, type Unstored } from '../../services/order-actions/unsaved-orders.ts';
+import {
+  inheritUnsavedOrders,
+  leftByOthers,
+  leftUnsaved,
+  paymentName,
+  type Unstored,
+} from '../../services/order-actions/unsaved-orders.ts';
 import type { WebTarget } from '../../services/session/web-sign-on.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -49,6 +55,9 @@ export class UnsentWork {
   private readonly ledgerPayments = later(
     async () => (await import('../../services/accounts/ledger-payments.service.ts')).LedgerPayments,
   );
+  private readonly leftBehind = later(
+    async () => (await import('../../services/order-actions/left-behind.service.ts')).LeftBehind,
+  );
   private readonly zqAlert = inject(AlertService);
   private readonly loader = inject(LoaderService);
 
@@ -65,7 +74,11 @@ export class UnsentWork {
 
   /** False also when something has arrived only now: what the user was shown of the day is read again. */
   async mayCloseDay(outlets: Id[], readAgain: () => unknown): Promise<boolean> {
-    if (!(await this.send('dayClose', outlets))) return this.accepts('dayClose', outlets);
+    if (!(await this.send('dayClose', outlets))) {
+      await inheritUnsavedOrders();
+      if (leftByOthers(outlets).length) await (await this.leftBehind()).offerToDelete(outlets);
+      return this.accepts('dayClose', outlets);
+    }
     this.zqAlert.showNotification(text('dayclose.lbl_work_arrived'), NOTICE_MS);
     await readAgain();
     return false;

@@ -4,6 +4,7 @@ import type { AccountTransaction } from '../../order/api/account-records.ts';
 import { orderName } from '../../order/engine/order-name.ts';
 import { LedgerPayments } from '../../services/accounts/ledger-payments.service.ts';
 import { signedInOwner } from '../../services/order-actions/unsaved-orders.ts';
+import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, Till } from '../../testing/till.ts';
 import { UnsentWork } from './unsent-work.service.ts';
 
@@ -32,7 +33,7 @@ async function namedIn(question: Promise<boolean>): Promise<string[]> {
 afterEach(async () => {
   await closeTill();
   const { storage } = new (await import('../../core/common.ts')).Common();
-  for (const key of ['unsavedDirtyOrders', 'keptPayments'] as const) storage.remove(key);
+  for (const key of ['unsavedDirtyOrders', 'setAsideOrders', 'keptPayments'] as const) storage.remove(key);
 });
 
 it('is named with its money by whoever closes something', async () => {
@@ -59,6 +60,28 @@ it('is named with its money by whoever closes something', async () => {
   expect(await namedIn(work.mayEndShift())).toEqual(all);
   expect(await namedIn(work.mayCloseDay([outletunkid], () => undefined))).toEqual(all);
   expect(await work.mayCloseDay(['another'], () => undefined)).toBe(true);
+});
+
+it('of a departed user is deleted by whoever closes a later day, once he has read it, and the outlet hears of it', async () => {
+  const till = await Till.open();
+  const { outletunkid } = till.storage.read('selectedTerminal')!;
+  const modified = till.pay(await till.take(2), 'CASH', { amount: 10 });
+  const [dish] = modified.orderdata;
+  till.storage.add('setAsideOrders', [
+    {
+      ...{ modified, original: modified, changed: { by: 'Wren', at: '2024-05-01 21:40:00' } },
+      owner: `${signedInOwner().split('/')[0]}/${outletunkid}/gone`,
+    },
+  ]);
+  const closing = TestBed.inject(UnsentWork).mayCloseDay([outletunkid], () => undefined);
+  const question = page.getByRole('alertdialog').or(page.getByRole('dialog'));
+  await expect.poll(() => question.elements()[0]?.textContent).toMatch(/Wren, .*21:40.*2 .*Cash 10\.00/);
+  await question.getByRole('button', { name: 'Delete' }).click();
+  expect(await closing).toBe(true);
+  expect(till.storage.read('setAsideOrders')).toEqual([]);
+  expect(await demo('table/audit?operation=Cancel Order')).toMatchObject([
+    { description: expect.stringContaining(`2 ${dish.product_name}, Cash 10.00`) as string },
+  ]);
 });
 
 it('is named in the web build, too, which has no synchronisation to wait for', async () => {

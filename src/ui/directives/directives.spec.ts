@@ -203,7 +203,7 @@ describe('clicks', () => {
   imports: [SteadyDirective],
   changeDetection: ChangeDetectionStrategy.Eager,
   template: `
-    <ul steady>
+    <ul [steady]="anchor">
       @for (entry of entries; track entry) {
         <li>{{ entry }}</li>
       }
@@ -211,19 +211,28 @@ describe('clicks', () => {
   `,
 })
 class List {
+  anchor: SteadyDirective['steady'] = '';
   entries: string[] = [];
 }
 
-it('a list that moves by itself takes no tap for a moment; one that is filled anew does', async () => {
-  const fixture = TestBed.createComponent(List);
-  const { style } = (fixture.nativeElement as HTMLElement).querySelector('ul')!;
-  const takesTaps: boolean[] = [];
-  for (const entries of ['', 'ab', 'cab', 'de']) {
-    fixture.componentInstance.entries = [...entries];
-    fixture.detectChanges();
-    await new Promise((resolve) => setTimeout(resolve));
-    takesTaps.push(!style.pointerEvents);
-    await expect.poll(() => style.pointerEvents).toBe('');
-  }
-  expect(takesTaps).toEqual([true, true, false, true]);
-});
+/** Each list takes the place of the one before it. */
+it.each([
+  ['', ['', 'ab', 'abc', 'ac', 'xac', 'de'], ['ac', 'xac']],
+  ['end', ['', 'ab', 'b', 'bx', 'xb'], ['bx', 'xb']],
+] as const)(
+  'a list that holds on to its start or "%s" takes no tap for a moment when others come to where one stood',
+  async (anchor, lists, moved) => {
+    const fixture = TestBed.createComponent(List);
+    Object.assign(fixture.componentInstance, { anchor });
+    const { style } = (fixture.nativeElement as HTMLElement).querySelector('ul')!;
+    const paused: string[] = [];
+    for (const entries of lists) {
+      fixture.componentInstance.entries = [...entries];
+      fixture.detectChanges();
+      await new Promise((resolve) => setTimeout(resolve));
+      if (style.pointerEvents) paused.push(entries);
+      await expect.poll(() => style.pointerEvents).toBe('');
+    }
+    expect(paused).toEqual(moved);
+  },
+);

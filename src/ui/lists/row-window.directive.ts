@@ -17,13 +17,14 @@ export class RowWindowDirective<Row extends object> implements DoCheck {
   @Input() drawnAtOnce = 80;
 
   drawn: Row[] = [];
+  /** The place of the first drawn row among all. */
+  first = 0;
   protected before = 0;
   protected after = 0;
 
   private readonly body = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   private drawnOf?: readonly Row[];
-  private first = 0;
   /** Where the window would begin if there were rows enough: those added at the end are drawn at once. */
   private wanted = 0;
   /** On average. */

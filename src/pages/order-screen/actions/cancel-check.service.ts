@@ -46,14 +46,19 @@ export class CancelCheck {
       const message = 'You can not cancel as you have made some changes in order.';
       return this.failures.refusal(text('front_common.lbl_warning'), message);
     }
-    if (isBlank && !this.common.hasPrivilege(Privilege.cancelOrder)) this.reportTakenOff(order);
+    if (isBlank) this.reportTakenOff(order);
     return !losesLines || !this.common.askOrderCancelReason() || this.checkCancelReason(order);
   }
 
-  /** Emptied dish by dish, an order is cancelled without the right to that: the outlet reads of it at least. */
-  private reportTakenOff(order: OrderRecord): void {
+  /**
+   * Dish by dish, an order is emptied without the right to cancel it, and may then be closed or serve for the next guest:
+   * the outlet reads of it at least.
+   */
+  reportTakenOff(order: OrderRecord): void {
     const { takenOff } = order.guestdata;
-    if (takenOff?.length) this.keepReason(order, wordsOfDishes(takenOff)).catch(this.failures.log);
+    if (!takenOff?.length || this.common.hasPrivilege(Privilege.cancelOrder)) return;
+    delete order.guestdata.takenOff;
+    this.keepReason(order, wordsOfDishes(takenOff)).catch(this.failures.log);
   }
 
   private confirmBox({ modified, refused }: UnsavedOrderEntry): Promise<boolean | undefined> {

@@ -9,6 +9,7 @@ import { bringToDay } from '../../../order/roads/day-close.rules.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { hasChanged, isNew } from '../open-orders/open-orders.rules.ts';
 import type { UnsavedOrderEntry } from '../order-screen.types.ts';
+import { CancelCheck } from './cancel-check.service.ts';
 
 /** Of the header's `updated`. */
 const ONLY_PARTS_CHANGED = 2;
@@ -17,6 +18,7 @@ const ONLY_PARTS_CHANGED = 2;
 @Injectable({ providedIn: 'root' })
 export class SaveStamp {
   private readonly databaseService = inject(DatabaseService);
+  private readonly cancelCheck = inject(CancelCheck);
   private readonly failures = new Failures('ORDERSCREEN');
   private readonly common = new Common();
 
@@ -30,6 +32,7 @@ export class SaveStamp {
       header.modifiedby = this.common.getUserID() ?? '';
       if (!isNew(entry.modified) && !header.updated) header.updated = ONLY_PARTS_CHANGED;
     }
+    this.cancelCheck.reportTakenOff(entry.modified);
     bringToDay(header, DateTimeUtil.getWorkingDateTimeString());
     if (isNew(entry.modified) && !header.sendForSync) {
       const first = orderParams.getTimingAndNumberForNewOrder();

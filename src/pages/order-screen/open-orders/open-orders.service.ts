@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
+import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
@@ -26,6 +27,7 @@ import {
 export class OpenOrders {
   private readonly storage = inject(StorageService);
   private readonly failures = new Failures('ORDERSCREEN');
+  private readonly common = new Common();
   private readonly owner = signedInOwner();
   private newOrdersCount = 0;
 
@@ -101,7 +103,11 @@ export class OpenOrders {
     // After a change of user or outlet the list belongs to another screen.
     if (this.owner !== signedInOwner()) return;
     const entries = this.unsaved.filter((entry) => entry !== this.current);
-    if (holdsWork(this.current)) entries.push(this.current);
+    if (holdsWork(this.current)) {
+      const by = this.common.getUserSetting().name ?? '';
+      this.current.changed = { by, at: DateTimeUtil.getWorkingDateTimeString() };
+      entries.push(this.current);
+    }
     try {
       const own = entries.map((entry) => ({ ...entry, owner: this.owner, tab: THIS_TAB }));
       const others = (this.storage.read('unsavedDirtyOrders') ?? []).filter(isInOtherTab);

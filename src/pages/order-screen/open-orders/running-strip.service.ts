@@ -48,7 +48,7 @@ export class RunningStrip {
 
   /** Shows the order's new state at once, without waiting for the list. */
   noteSaved(order: OrderRecord): void {
-    const { baldue } = findOrderTotal(structuredClone(order));
+    const { baldue } = findOrderTotal(order);
     const row = rowOf(this.orders.orderType, { header: order.guestdata, due: baldue });
     const index = this.running.findIndex((listed) => isRowOf(listed, order.guestdata));
     const stillRunning = baldue > 0 && Number(order.guestdata.type) === this.orders.orderType;
