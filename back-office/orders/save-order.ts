@@ -226,7 +226,7 @@ function absorb(folio: Folio, sent: OrderRecord, { userunkid }: Saver): Folio {
 function settle(folio: Folio, sent: OrderRecord, { userunkid }: Saver): Folio {
   const context = { stale: true, changedSince: () => false, foliounkid: folio.foliounkid, userunkid };
   folio.paymentdata = rebuildParts(folio, sent, context).paymentdata;
-  if (roundTo(findOrderTotal(structuredClone(folio)).baldue, currencyDigits()) !== 0) {
+  if (roundTo(findOrderTotal(folio).baldue, currencyDigits()) !== 0) {
     refuseSave(
       `The amount due of order ${folio.guestdata.display_order_no} has changed. Load the list again.`,
     );

@@ -43,14 +43,12 @@ export function changeFolio(stored: Folio, change: (folio: Folio) => void): Foli
 
 function sumUp(folio: Folio): void {
   const digits = currencyDigits();
-  const totals = () =>
-    findOrderTotal({ ...folio, extrachargedata: folio.extrachargedata.map((c) => ({ ...c })) });
-  folio.sums = totals();
+  folio.sums = findOrderTotal(folio);
   // Line totals rebuilt from rounded parts may miss the terminal's by a ten-thousandth.
   const drift = round4(roundTo(folio.sums.finalTotal, digits) - folio.sums.finalTotal);
   if (drift && folio.roundoff.length) {
     folio.roundoff[0].amount = text4(num(folio.roundoff[0].amount) + drift);
-    folio.sums = totals();
+    folio.sums = findOrderTotal(folio);
   }
   folio.state = folio.voided?.kind ?? (isClosed(folio, digits) ? 'settled' : 'running');
 }

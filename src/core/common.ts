@@ -1,5 +1,6 @@
 import { toDecimals } from '../order/engine/amounts.ts';
 import { findOrderTotal } from '../order/engine/find-order-total.ts';
+import { isLive } from '../order/engine/line-facts.ts';
 import { ORDER_TYPE_NAMES, type OrderRecord, type StoredTotals } from '../order/engine/order-record.ts';
 import { hasRates, toOtherCurrency, withSign } from '../order/engine/settlement/exchange.ts';
 import { AppPlatform, type PlatformType } from '../platform/app-platform.ts';
@@ -285,6 +286,8 @@ export class Common extends UserRights {
 
   /** Sums the order as it is stored, and marks its saved extra charges as changed. */
   findOrderTotal(order: Partial<OrderRecord>): StoredTotals {
+    for (const charge of order.extrachargedata ?? [])
+      if (isLive(charge) && charge.foliodetailunkid) charge.updated = 1;
     return findOrderTotal(order);
   }
 

@@ -137,8 +137,7 @@ function ofDispatch({ order: { details }, customer }: DispatchedOrder): Placehol
   };
 }
 
-/** Of a copy: summing marks saved charges as changed, and a message must not do that. */
-const totalOf = (order: OrderRecord) => findOrderTotal(structuredClone(order)).finalTotal;
+const totalOf = (order: OrderRecord) => findOrderTotal(order).finalTotal;
 
 function paidOn(order: OrderRecord): number {
   return order.paymentdata.filter(isLive).reduce((sum, payment) => sum + num(payment.amount), 0);

@@ -15,8 +15,7 @@ export const wordsOfDishes = (
 
 /** The same of whole orders: "BK12 (4), 44.26", or "7 orders, 414.39". */
 export function wordsOfOrders(orders: readonly OrderRecord[]): string {
-  // Of copies: summing marks saved charges as changed.
-  const total = orders.reduce((sum, order) => sum + findOrderTotal(structuredClone(order)).finalTotal, 0);
+  const total = orders.reduce((sum, order) => sum + findOrderTotal(order).finalTotal, 0);
   const which =
     orders.length === 1 ? orderName(orders[0].guestdata) : `${orders.length} ${text('order.lbl_orders')}`;
   return [which, common.toFixDecimal(total)].filter(Boolean).join(', ');

@@ -2,10 +2,7 @@ import { isOn, num, round4, Sum } from './amounts.ts';
 import { chargesOf, countedTax, divisorOf, isLive } from './line-facts.ts';
 import type { OrderRecord, StoredTotals } from './order-record.ts';
 
-/**
- * Sums an order as it is stored, without recalculating any part of it.
- * Its one effect: saved live extra charges are marked as changed. Hand it a copy where that matters.
- */
+/** Sums an order as it is stored, without recalculating any part of it. */
 export function findOrderTotal(order: Partial<Omit<OrderRecord, 'guestdata'>>): StoredTotals {
   const base = new Sum();
   const running = new Sum();
@@ -29,7 +26,6 @@ export function findOrderTotal(order: Partial<Omit<OrderRecord, 'guestdata'>>): 
   for (const charge of live(order.extrachargedata)) {
     charges += num(charge.total);
     taxes += countedTax(charge.tax);
-    if (charge.foliodetailunkid) charge.updated = 1;
   }
   for (const payment of live(order.paymentdata)) {
     paid += num(payment.amount);

@@ -5,7 +5,7 @@ import type { OrderRecord } from './order-record.ts';
 
 type OrderParts = Omit<OrderRecord, 'guestdata'>;
 
-/** A live payment exists and nothing is due in the currency's `digits`. Leaves the order as it is. */
+/** A live payment exists and nothing is due in the currency's `digits`. */
 export function isSettled(order: OrderParts, digits: number): boolean {
   return !!order.paymentdata?.some(isLive) && nothingDue(order, digits);
 }
@@ -19,7 +19,4 @@ export const nothingDue = (order: OrderParts, digits: number): boolean => dueOn(
 
 export const isOverpaid = (order: OrderParts, digits: number): boolean => dueOn(order, digits) < 0;
 
-function dueOn(order: OrderParts, digits: number): number {
-  const extrachargedata = order.extrachargedata?.map((charge) => ({ ...charge }));
-  return roundTo(findOrderTotal({ ...order, extrachargedata }).baldue, digits);
-}
+const dueOn = (order: OrderParts, digits: number): number => roundTo(findOrderTotal(order).baldue, digits);
