@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { panel } from './floor-steps.ts';
+import { cutLine, mendLine } from './network-steps.ts';
 import {
   answer,
   foliosWith,
@@ -12,6 +13,7 @@ import {
   stripOrder,
   tapItem,
 } from './order-steps.ts';
+import { expectTickets } from './print-steps.ts';
 import { button, dismissAlert, endFaults, restart, stored } from './steps.ts';
 import { landOn } from './summary-steps.ts';
 
@@ -33,6 +35,12 @@ async function postFromPanel(page: Page, number: string): Promise<void> {
   await answer(page, 'Post to room');
   await answer(page, 'Post');
 }
+
+/** They arrive, but their answers don't. */
+const holdBackCharges = (page: Page): Promise<unknown> =>
+  page.route(/pms_request/, (route) =>
+    route.request().postData()?.includes('chargepost') ? route.fetch() : route.fallback(),
+  );
 
 test.use({ officeOptions: NO_HISTORY });
 
@@ -63,8 +71,10 @@ test('a room order is posted once the hotel answers, and marks the room @phone',
   await expect(room(page, '101').locator('.count')).toHaveText('1');
   await expect(button(room(page, '101'), 'Clean Room')).toHaveCount(0);
 
+  await office.demo('faults', { path: 'pms:chargepost', kind: 'lose-reply', times: 1 });
   await postFromPanel(page, '101');
   await expect(room(page, '101').locator('.count')).toHaveCount(0);
+  await expectTickets(office, 'Receipt', 'Garlic bread');
   const folio = (await foliosWith(office, 'Garlic bread')).at(-1);
   expect(folio).toMatchObject({ state: 'settled', guestdata: { fname: 'Nora Whitlock', room_no: '101' } });
   expect(await office.demo('table/hotel_charge')).toMatchObject([
@@ -102,6 +112,59 @@ test('an outside hotel is charged from the order screen: a refusal keeps the ord
   await page.unrouteAll();
   await dismissAlert(page, 'This payment is recorded');
   expect(await charges()).toMatchObject([{ kind: 'room', voided: false }]);
+  await expectTickets(office, 'Receipt', 'Garlic bread');
+  await expectTickets(office, 'Kitchen', 'Garlic bread');
+  await expect.poll(() => stored(page, 'unsavedDirtyOrders')).toEqual([]);
+});
+
+for (const lost of ['page', 'line']) {
+  test(`a room whose ${lost} dies while it is charged from the panel gets one receipt, and is to be cleaned`, async ({
+    page,
+    office,
+  }) => {
+    await landOn(page, office, '3');
+    await orderFor(page, '101', 'Garlic bread');
+    await press(page, 'Save');
+    await expect(room(page, '101').locator('.count')).toHaveText('1');
+    await holdBackCharges(page);
+    await postFromPanel(page, '101');
+    await expect.poll(() => office.demo('table/hotel_charge')).toHaveLength(1);
+    if (lost === 'page') await restart(page);
+    else {
+      await cutLine(page);
+      await dismissAlert(page, 'The hotel did not answer');
+      await mendLine(page);
+    }
+    await page.unrouteAll();
+    await dismissAlert(page, 'This payment is recorded');
+    await expectTickets(office, 'Receipt', 'Garlic bread');
+    await expect(button(room(page, '101'), 'Clean Room')).toBeVisible();
+  });
+}
+
+test('an order that was posted on a dying line is finished once that is back, though another one is open by then', async ({
+  page,
+  office,
+}) => {
+  await landOn(page, office, '3');
+  await orderFor(page, '102', 'Chicken wings');
+  await press(page, 'Save');
+  await orderFor(page, '101', 'Garlic bread');
+  await showPane(page, 'order');
+  await holdBackCharges(page);
+  await page.getByRole('button', { name: /^Post and finish/ }).tap();
+  await expect.poll(() => office.demo('table/hotel_charge')).toHaveLength(1);
+  await cutLine(page);
+  await dismissAlert(page, 'The hotel did not answer');
+  await stripOrder(page, '102').tap();
+  await expect(lines(page)).toContainText('Chicken wings');
+  await mendLine(page);
+  await page.unrouteAll();
+  await dismissAlert(page, 'This payment is recorded');
+  await expectTickets(office, 'Receipt', 'Garlic bread');
+  await expectTickets(office, 'Kitchen', 'Chicken wings', 'Garlic bread');
+  await expect(stripOrder(page, '101')).toHaveCount(0);
+  await expect(lines(page)).toContainText('Chicken wings');
 });
 
 test('the order of a guest who has left can be declined, and no new one is offered', async ({

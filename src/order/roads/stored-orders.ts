@@ -4,7 +4,6 @@ import { DatabaseService } from '../../core/database/database.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { Failures } from '../../ui/failures.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
-import { OrderApiService } from '../api/order-api.service.ts';
 import { num } from '../engine/amounts.ts';
 import { isClosed } from '../engine/is-settled.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
@@ -13,6 +12,7 @@ import { CashBack } from './cash-back.ts';
 import { FollowUps } from './follow-ups.ts';
 import { GuestDishes } from './guest-dishes.ts';
 import { OutsideBooks } from './outside-books.ts';
+import { PrintCounts } from './print-counts.ts';
 import { isPaidAnew, markedAsSaved } from './save.rules.ts';
 
 export interface StoredOrder {
@@ -35,13 +35,13 @@ export interface StoredOrder {
  */
 @Injectable({ providedIn: 'root' })
 export class StoredOrders {
-  private readonly orderApiService = inject(OrderApiService);
   private readonly databaseService = inject(DatabaseService);
   private readonly guestNotificationService = inject(GuestNotificationService);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly followUps = inject(FollowUps);
   private readonly cashBack = inject(CashBack);
   private readonly guestDishes = inject(GuestDishes);
+  private readonly printCounts = inject(PrintCounts);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
 
@@ -50,7 +50,9 @@ export class StoredOrders {
    * that its receipt must show.
    */
   follow(order: StoredOrder): Promise<OrderRecord> {
-    this.failures.onlyLog(() => this.followUps.announceTables([order.sent ?? order.stored]));
+    // Whoever regroups orders announces them together: each time, all terminals read their floors again.
+    if (order.by !== 'regroup')
+      this.failures.onlyLog(() => this.followUps.announceTables([order.sent ?? order.stored]));
     return this.tellOthers(order);
   }
 
@@ -77,11 +79,16 @@ export class StoredOrders {
     return order;
   }
 
-  /** Of a bill that was paid anew, no receipt has come out yet. A back office may keep the higher of two counts. */
+  /**
+   * Of a bill that was paid anew, no receipt has come out yet. A back office may keep the higher of two counts, or have yet to
+   * hear of the old one.
+   */
   private async countReceiptsAnew(sent: OrderRecord, { guestdata }: OrderRecord): Promise<void> {
-    if (!isPaidAnew(sent) || !num(guestdata.receipt_print_counter)) return;
+    const receipt = { foliounkid: guestdata.foliounkid!, kind: 'RECEIPT' } as const;
+    const wasPrinted = !!num(guestdata.receipt_print_counter) || this.printCounts.isOwed(receipt);
+    if (!isPaidAnew(sent) || !wasPrinted) return;
     guestdata.receipt_print_counter = 0;
-    await this.orderApiService.updatePrintCount(guestdata.foliounkid!, 'RECEIPT', 0);
+    await this.printCounts.tell({ ...receipt, count: 0 });
   }
 
   /** Of its payment he hears when that is stored, not later. */

@@ -59,6 +59,7 @@ export class RoomPayment {
   /** A reload fails the request too, so the journal's note must stay until this has been read. */
   private async tellFailure(failure: unknown): Promise<undefined> {
     this.failures.log(failure);
+    this.journal.leaveUnknown(failure);
     const message = escapeHtml(messageOf(failure) || 'Something went wrong while posting!');
     await unlessDismissed(this.zqAlert.showAlertMessage('Error', message));
   }

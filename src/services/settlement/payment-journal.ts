@@ -1,15 +1,17 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
+import { mayHaveArrived } from '../../core/api/refusal.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import { identityOf, type OrderIdentity } from '../../order/engine/stored-ids.ts';
-import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { PaymentLookup } from '../../order/roads/payment-lookup.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { paymentName } from '../order-actions/unsaved-orders.ts';
 import { AfterVerdict } from './after-verdict.ts';
+import { CutOffPostings } from './cut-off-postings.ts';
 
 type Header = OrderIdentity['guestdata'];
 
@@ -23,8 +25,10 @@ interface OrderPayments extends Header {
   /** The guest may still pay that one. */
   atGateway?: boolean;
   settleOrderWithPrint?: boolean;
-  /** Nobody could be asked yet, which the user has been told. */
-  isInDoubt?: boolean;
+  /** What the user has read of it, as long as that isn't the last word. */
+  said?: TextKey;
+  /** How often the gateway has been found without an answer. */
+  waits?: number;
 }
 
 /** Of what no order shows: all that can be said of it later. */
@@ -42,30 +46,31 @@ declare module '../../core/records/stored-records.ts' {
   }
 }
 
-declare module '../../core/event-bus.ts' {
-  interface AppEvents {
-    /** A posting that was cut off by a reload has stored this order. Its receipt is on its way. */
-    'order:posted': OrderRecord;
-  }
-}
+const RETRY_MS = 30_000;
+/** Half an hour: by then, the guest has paid or gone. */
+const MOST_WAITS = 60;
 
 /** Notes the payments of the open settlement, so that after a reload or a crash the cashier learns what became of them. */
 @Injectable({ providedIn: 'root' })
 export class PaymentJournal {
   private readonly storage = inject(StorageService);
   private readonly eventListener = inject(EventBus);
+  private readonly internetService = inject(NetworkStatusService);
   private readonly lookup = inject(PaymentLookup);
-  private readonly hotelRequests = inject(HotelRequests);
   private readonly afterVerdict = inject(AfterVerdict);
+  private readonly cutOffPostings = inject(CutOffPostings);
   private readonly failures = new Failures('SETTLEMENT');
 
   /** One round after the other, or a receipt would come out twice. */
   private telling = Promise.resolve();
+  private next?: ReturnType<typeof setTimeout>;
 
   constructor() {
     void claimTab(THIS_TAB);
     const onNetwork = ({ data }: { data: string }) => data === 'online' && this.tellInterrupted();
-    this.eventListener.subscribe('app:InternetStatus', onNetwork, inject(DestroyRef));
+    const life = inject(DestroyRef);
+    this.eventListener.subscribe('app:InternetStatus', onNetwork, life);
+    life.onDestroy(() => clearTimeout(this.next));
   }
 
   /**
@@ -98,6 +103,13 @@ export class PaymentJournal {
     this.store([...this.others, ...this.own.map((entry) => ({ ...entry, tab: undefined }))]);
   }
 
+  /** A posting has got no answer, and the line is dead: once that is back, its user hears what has become of it. */
+  leaveUnknown(failure: unknown): boolean {
+    const isUnknown = mayHaveArrived(failure) && !this.internetService.online;
+    if (isUnknown) this.leave();
+    return isUnknown;
+  }
+
   /** What has been left, or what a tab has that was closed, reloaded or killed. */
   tellInterrupted(): Promise<void> {
     return (this.telling = this.telling.then(async () => {
@@ -126,17 +138,26 @@ export class PaymentJournal {
     if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
     const title = `${text('front_common.lbl_order')} ${entry.display_order_no}`;
-    if (recorded !== undefined || !entry.isInDoubt)
-      this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
+    if (outcome !== entry.said) this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
+    const waits = (entry.waits ?? 0) + (recorded === false ? 1 : 0);
+    const isOpen = recorded === undefined || (!recorded && entry.atGateway && waits < MOST_WAITS);
     // Its receipt and the tax office wait for the answer. What an earlier build has noted may never be found.
-    if (recorded === undefined && entry.orderdata) return this.replace(entry, { ...entry, isInDoubt: true });
+    if (isOpen && entry.orderdata) {
+      this.replace(entry, { ...entry, said: outcome, waits });
+      return this.askLater();
+    }
     this.replace(entry);
     if (!recorded) return;
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
     if (entry.atGateway) return this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
-    this.eventListener.publish('order:posted', recorded);
-    this.hotelRequests.markDirty(recorded.guestdata).catch(this.failures.log);
-    await this.afterVerdict.follow(recorded, 'by switch');
+    await this.cutOffPostings.finish(recorded);
+  }
+
+  private askLater(): void {
+    this.next ??= setTimeout(() => {
+      this.next = undefined;
+      void this.tellInterrupted();
+    }, RETRY_MS);
   }
 
   private get all(): PaymentUnderWay[] {

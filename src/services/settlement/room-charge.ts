@@ -29,7 +29,8 @@ export class RoomCharge {
     } catch (failure) {
       this.failures.report(failure, { title: 'Error', fallback: text('payment.lbl_room_not_charged') });
       // A reload fails the request too, and the note must outlive it.
-      void this.zqAlert.messagesRead().then(() => this.journal.clear());
+      if (!this.journal.leaveUnknown(failure))
+        void this.zqAlert.messagesRead().then(() => this.journal.clear());
       return undefined;
     }
   }

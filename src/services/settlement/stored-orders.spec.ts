@@ -164,7 +164,7 @@ it.each([
     const till = await Till.open();
     const order = await till.save(await till.take(1, OrderTypeCode.RoomService));
     const terminal = structuredClone(till.storage.read('selectedTerminal')!);
-    terminal.outletconfig!.general!.workingdate = '2024-05-01';
+    terminal.outletconfig.general!.workingdate = '2024-05-01';
     till.storage.add('selectedTerminal', terminal);
     await refuseOnce(path, 'The day of this order is already closed.', { times: 9 });
     const paying = outcome(pay(till, order));

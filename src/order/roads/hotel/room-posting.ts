@@ -199,7 +199,7 @@ export class RoomPosting {
       const info = [this.hotelRequests.outletName, header.display_order_no, header.pax, voucher_no];
       this.accountPostings.postOrderInfo(payment, header.receiptno, idOf(requestid), info.join(', '));
     }
-    const stored = await this.orderApiService.getOrderData(header.foliounkid!).catch(this.failures.log);
+    const stored = await this.orderApiService.getOrderData(header.foliounkid).catch(this.failures.log);
     return this.follow(order, stored ?? order, stockitem);
   }
 

@@ -6,6 +6,7 @@ import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OrderPrinter, type TicketPrinter } from '../../../order/ports.ts';
 import { printTickets } from '../../../order/roads/cut-off-saves.ts';
+import type { Receipt } from '../../../order/roads/owed-receipts.ts';
 import { within } from '../../../platform/printing/within.ts';
 import { NotedTickets } from '../../../print/noted-tickets.ts';
 import { Failures } from '../../../ui/failures.ts';
@@ -56,7 +57,7 @@ export class OrderPrints {
       this.orderPrinter.printingWrapper('settleOrder', structuredClone(saved), plan.bill === 'always');
   }
 
-  async printAfterPosting(entry: UnsavedOrderEntry, withPrint: boolean): Promise<void> {
+  async printAfterPosting(entry: UnsavedOrderEntry, receipt: Receipt): Promise<void> {
     if (!hasChanged(entry)) return;
     const posted = entry.modified;
     this.tellChanged(posted);
@@ -69,8 +70,8 @@ export class OrderPrints {
     const numbered = display_order_no ? posted : ((await stored) ?? posted);
     if (differs(posted.orderdata, entry.original.orderdata))
       printTickets(this.ticketPrinter, posted, numbered);
-    const receipt = await stored;
-    if (receipt) this.orderPrinter.printingWrapper('settleOrder', receipt, withPrint);
+    const paid = receipt !== 'none' && (await stored);
+    if (paid) this.orderPrinter.printingWrapper('settleOrder', paid, receipt === 'wanted');
   }
 
   /** An allergy, perhaps. No ticket says it, so somebody has to. */

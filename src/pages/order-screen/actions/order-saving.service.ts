@@ -6,8 +6,8 @@ import { NetworkStatusService } from '../../../core/network/network-status.servi
 import { MAY_HAVE_ARRIVED } from '../../../core/sync/push-notes.ts';
 import { text } from '../../../core/texts/text.ts';
 import { GrownDiscounts } from '../../../order/discounts/grown-discounts.ts';
-import { linesHeldBy } from '../../../order/engine/arrival.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
+import { isSameOrder } from '../../../order/engine/stored-ids.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { type OrderKeeper, SettlementDialog, type SettlementStart } from '../../../order/ports.ts';
 import { CutOffSaves } from '../../../order/roads/cut-off-saves.ts';
@@ -18,6 +18,7 @@ import { type Settling, unsavedPayments } from '../../../services/order-actions/
 import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
+import { type CutOffPosting, isPostedWhole } from '../../../services/settlement/cut-off-postings.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';
@@ -66,6 +67,7 @@ export class OrderSaving {
   private readonly cancelCheck = inject(CancelCheck);
   private readonly grownDiscounts = inject(GrownDiscounts);
   private underWay = false;
+  private settling = Promise.resolve();
 
   private readonly keeper: OrderKeeper = {
     prepareSave: async () => {
@@ -81,7 +83,11 @@ export class OrderSaving {
   };
 
   constructor() {
-    const finish = (posted: OrderRecord) => void this.finishCutOff(posted).catch(this.failures.log);
+    const finish = (posting: CutOffPosting) => {
+      const entry = this.orders.all.find((open) => open && isSameOrder(open.modified, posting.order));
+      posting.isOnScreen = !!entry;
+      if (entry) this.finishCutOff(entry, posting.order).catch(this.failures.log);
+    };
     this.eventListener.subscribe('order:posted', finish, inject(DestroyRef));
   }
 
@@ -109,7 +115,11 @@ export class OrderSaving {
     return this.finishOrder('quickPay', false, {});
   }
 
-  async openSettlePanel(start?: SettlementStart): Promise<void> {
+  openSettlePanel(start?: SettlementStart): Promise<void> {
+    return (this.settling = this.settle(start));
+  }
+
+  private async settle(start?: SettlementStart): Promise<void> {
     const result = await unlessDismissed(this.settlementDialog.open(this.orders.order, this.keeper, start));
     if (result?.action === 'POSTING-DONE')
       return this.finishPosted(result.data, result.settleOrderWithPrint ? 'wanted' : 'by switch');
@@ -135,12 +145,16 @@ export class OrderSaving {
     return this.leaving.afterSave();
   }
 
-  /** What stands on the screen may still look unpaid, and more may have come onto it. */
-  private async finishCutOff(posted: OrderRecord): Promise<void> {
-    const { modified } = this.orders.current;
-    const isWhole = linesHeldBy(posted, modified.orderdata).length === modified.orderdata.length;
-    if (keyOf(this.orders.current) !== posted.guestdata.guestunkid || !isWhole) return;
-    await this.finishPosted(asPosted(modified, posted), 'none');
+  /** Whoever has settled it otherwise meanwhile, or is about to, goes on. */
+  private async finishCutOff(entry: UnsavedOrderEntry, posted: OrderRecord): Promise<void> {
+    await Promise.allSettled([this.settling]);
+    if (!this.orders.all.includes(entry) || !isPostedWhole(entry.modified, posted)) return;
+    const modified = asPosted(entry.modified, posted);
+    if (entry === this.orders.current) return this.finishPosted(modified, 'none');
+    void this.prints.printAfterPosting({ ...entry, modified }, 'none');
+    this.orders.forget(entry);
+    this.orders.store();
+    this.strip.redraw();
   }
 
   /** With `change` the order is paid, which the guest reads once it is saved. */
