@@ -454,6 +454,16 @@ test('a card that is paid as the session ends, or as the line goes, gets its rec
   await mendLine(page);
   await dismissAlert(page, 'This payment is recorded');
   await expectTickets(office, 'Receipt', 'Pay online', 'Pay online');
+
+  // The guest takes his time.
+  await settleRibs(page);
+  await openGateway(page);
+  await restart(page);
+  await dismissAlert(page, 'may still come in');
+  await office.demo('gateway', { do: 'pay-silently' });
+  await page.clock.fastForward(60_000);
+  await dismissAlert(page, 'This payment is recorded');
+  await expectTickets(office, 'Receipt', 'Pay online', 'Pay online', 'Pay online');
 });
 
 test('cash for a paid dish is given back and booked once, though a reload cuts the save off @phone', async ({

@@ -1,3 +1,5 @@
+import type { ServerResponse } from 'node:http';
+
 export const FAULT_KINDS = ['delay', 'hold', 'lose-request', 'lose-reply', 'http', 'reply', 'twice'] as const;
 
 /** A failure that a test has ordered for the next answers of a path. */
@@ -33,10 +35,17 @@ export function endFaults(): void {
 /** Cut, nothing passes between the terminals and the back office. Printers are on the restaurant's own network. */
 export const line = { isCut: false };
 
-/** Uses up one turn of the first fault that fits. */
 export function takeFault(path: string, userNames: readonly string[]): Fault | undefined {
   if (line.isCut) return { path, kind: 'lose-request', times: 1 };
-  const fault = faults.find((f) => [path, '*'].includes(f.path) && (!f.user || userNames.includes(f.user)));
+  return useUp((f) => [path, '*'].includes(f.path) && (!f.user || userNames.includes(f.user)));
+}
+
+/** Of a device in the restaurant, which the line doesn't concern. */
+export const takeDeviceFault = (device: string): Fault | undefined => useUp(({ path }) => path === device);
+
+/** One turn of the first fault that fits. */
+function useUp(fits: (fault: Fault) => boolean): Fault | undefined {
+  const fault = faults.find(fits);
   if (!fault) return undefined;
   if (fault.skip) {
     fault.skip--;
@@ -44,4 +53,9 @@ export function takeFault(path: string, userNames: readonly string[]): Fault | u
   }
   if (--fault.times <= 0) faults.splice(faults.indexOf(fault), 1);
   return fault;
+}
+
+/** A connection that closes without a byte makes a browser repeat the request by itself, unseen by the page. */
+export function cut(response: ServerResponse): void {
+  response.socket?.end('connection lost\r\n');
 }

@@ -8,7 +8,7 @@ import { leadsToPrinter, serveForPrinter } from '../printers/doors.ts';
 import { socketPortsScript } from '../sockets/servers.ts';
 import { unwrap } from './call.ts';
 import { runControl } from './controls.ts';
-import { faultsEnded, takeFault, type Fault } from './faults.ts';
+import { cut, faultsEnded, takeFault, type Fault } from './faults.ts';
 import { Content, fileUnder, publicFile } from './files.ts';
 import { replyText } from './json.ts';
 import { loginOfToken } from './login.ts';
@@ -166,11 +166,6 @@ function replyUnder(fault: Fault | undefined, call: Request): unknown {
   if (fault?.kind !== 'twice') return answer(call);
   answer(structuredClone(call));
   return answer(call);
-}
-
-/** A connection that closes without a byte makes a browser repeat the request by itself, unseen by the page. */
-function cut(response: ServerResponse): void {
-  response.socket?.end('connection lost\r\n');
 }
 
 function send(response: ServerResponse, reply: unknown, status = 200): void {

@@ -1,7 +1,9 @@
 import { once } from 'node:events';
-import { createServer, type Server } from 'node:http';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { setTimeout } from 'node:timers/promises';
 import { dateTimeText } from '../core/clock.ts';
+import { cut, faultsEnded, takeDeviceFault } from '../core/faults.ts';
 import { refuse } from '../core/refusal.ts';
 import { asFields, asText, parsed } from '../core/values.ts';
 import { terminals } from '../devices/tables.ts';
@@ -11,6 +13,8 @@ import { fiscalJournal, taxSales } from './tables.ts';
 const PORT = 3041;
 const ADDRESSES = Array.from({ length: 32 }, (_, index) => `127.0.0.${index + 1}`);
 const DEVICE_TYPE = 'FISCALPRINTER';
+/** Of the faults that are meant for it. */
+const FAULTY_PATH = 'fiscal';
 
 /** It keeps its address while it is off: another back office's would get what is meant for this one. */
 let device: { server: Server; fiscalip: string } | undefined;
@@ -30,22 +34,32 @@ function book(command: Record<string, unknown>, code: string): boolean {
   return true;
 }
 
+/** Gives the answer. */
+function take(command: Record<string, unknown>): { status: number; answer: string } {
+  const { id } = fiscalJournal.add({ time: dateTimeText(), command });
+  const ControlCode = `CC-${id}`;
+  if (!book(command, ControlCode)) return { status: 400, answer: 'There is no such sale.' };
+  const Invoice = { DocumentNo: id, ControlCode, QRCode: `https://tax.example/${id}` };
+  const Message = `TevinTims_Fiscal${JSON.stringify({ Invoice })}`;
+  return { status: 200, answer: JSON.stringify({ AcknowledgmentNo: `ACK-${id}`, Message }) };
+}
+
+async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const command = asFields(parsed(await text(request)));
+  const fault = takeDeviceFault(FAULTY_PATH);
+  if (fault?.kind === 'lose-request') return cut(response);
+  const { status, answer } =
+    fault?.kind === 'http' ? { status: fault.status ?? 503, answer: 'No paper.' } : take(command);
+  if (fault?.kind === 'delay') await setTimeout(fault.ms ?? 3000);
+  if (fault?.kind === 'hold') await faultsEnded();
+  if (fault?.kind === 'lose-reply') return cut(response);
+  response.writeHead(status, { 'access-control-allow-origin': '*' });
+  response.end(answer);
+}
+
 function createDevice(): Server {
   const server = createServer((request, response) => {
-    void text(request).then((body) => {
-      const command = asFields(parsed(body));
-      const { id } = fiscalJournal.add({ time: dateTimeText(), command });
-      const ControlCode = `CC-${id}`;
-      if (!book(command, ControlCode)) {
-        response.writeHead(400, { 'access-control-allow-origin': '*' });
-        response.end('There is no such sale.');
-        return;
-      }
-      const Invoice = { DocumentNo: id, ControlCode, QRCode: `https://tax.example/${id}` };
-      const Message = `TevinTims_Fiscal${JSON.stringify({ Invoice })}`;
-      response.writeHead(200, { 'access-control-allow-origin': '*' });
-      response.end(JSON.stringify({ AcknowledgmentNo: `ACK-${id}`, Message }));
-    }, console.error);
+    serve(request, response).catch(console.error);
   });
   return server.on('connection', (socket) => isOn || socket.destroy());
 }

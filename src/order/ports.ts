@@ -36,8 +36,8 @@ export interface FiscalResult {
 export abstract class FiscalPrinters {
   /** Prints the order's voucher; rejects when the printer fails. */
   abstract callingFun(order: OrderRecord): Promise<FiscalResult>;
-  /** Has the back office keep the answer, or what stands for one that never came, if the company wants that. */
-  abstract keepAnswer(order: OrderRecord, answer: unknown): void;
+  /** Has the back office keep the answer, or what stands for one that never came. False while it can't be reached. */
+  abstract keepAnswer(order: OrderRecord, answer: unknown): Promise<boolean>;
 }
 
 /** The presence socket, over which the outlet's other terminals hear of a change. */

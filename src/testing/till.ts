@@ -1,5 +1,6 @@
 import type { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { onTestFinished } from 'vitest';
 import { DatabaseService } from '../core/database/database.service.ts';
 import { DateTimeUtil } from '../core/dates/date-time-util.ts';
 import { OrderTypeCode } from '../core/enumerations.ts';
@@ -27,6 +28,14 @@ export type StoredFolio = OrderRecord & {
   day: string;
   voided?: { user: string };
 };
+
+/** Who gives the orders' numbers. */
+export const HOUSES = {
+  device: { manageordno: '0', centralizedorderno: '0', platform: 'electron' },
+  'back office': { manageordno: '1', centralizedorderno: '1', platform: 'electron' },
+  'back office, on the web': { manageordno: '1', centralizedorderno: '0', platform: 'web' },
+};
+export type House = keyof typeof HOUSES;
 
 const GUEST_EVENTS = ['ONORDERPLACEMENT', 'ONORDERSETTLEMENT', 'ONVOIDORDER'];
 
@@ -58,6 +67,15 @@ export class Till {
       }),
     );
     await till.database.truncateOrder();
+    return till;
+  }
+
+  static async openIn(house: House): Promise<Till> {
+    const { platform, ...numbers } = HOUSES[house];
+    Object.assign(globalThis, { PLATFORM: platform });
+    const till = await Till.open();
+    till.storage.add('selectedTerminal', { ...till.storage.read('selectedTerminal')!, ...numbers });
+    till.storage.add('manage-centralize-order', numbers.centralizedorderno as '0' | '1');
     return till;
   }
 
@@ -156,3 +174,10 @@ export const fault = (path: string, kind: string, more: object = {}) =>
 
 export const refuseOnce = (path: string, message: string, more: object = {}) =>
   fault(path, 'reply', { reply: { status: 'error', statusCode: 400, message }, ...more });
+
+/** From here on, all that this page has noted is so much older. */
+export function letTimePass(ms: number): void {
+  const clock = vi.spyOn(performance, 'now');
+  clock.mockImplementation(() => Performance.prototype.now.call(performance) + ms);
+  onTestFinished(() => clock.mockRestore());
+}

@@ -49,7 +49,8 @@ export class GuestDishes {
     for (const line of kept)
       if (line.foliodetailunkid && sent.orderdata.some((own) => isSamePart(own, line)))
         told[line.foliodetailunkid] = line.quantity;
-    this.storage.add('toldGuestDishes', Object.fromEntries(Object.entries(told).slice(-REMEMBERED)));
     if (untold.length) this.orderPrinter.printKot(structuredClone({ ...stored, orderdata: untold }), true);
+    // Last, since a full store throws.
+    this.storage.add('toldGuestDishes', Object.fromEntries(Object.entries(told).slice(-REMEMBERED)));
   }
 }

@@ -1,18 +1,17 @@
 import { TestBed } from '@angular/core/testing';
-import { ApiService } from '../../core/api/api.service.ts';
-import { RequestError } from '../../core/api/server-reply.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { demo } from '../../testing/back-office.ts';
-import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { closeTill, fault, foliosOf, letTimePass, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { isLive } from '../engine/line-facts.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { answer, openDialogs } from '../items/taking-order.fixture.ts';
 import { AccountCharges } from './hotel/account-charges.ts';
 import { OutsideBooks } from './outside-books.ts';
+import { sayWhetherItCameOut } from './tax-office/tax-printer.fixture.ts';
 import { voidOrders } from './voiding.fixture.ts';
 
 const ROOMS = ['12', '14'];
@@ -77,35 +76,6 @@ function withoutPayments(order: OrderRecord): OrderRecord {
   return order;
 }
 
-/** The user has looked whether the last voucher lies in the printer. */
-async function sayWhetherItCameOut(caption: 'Yes' | 'No'): Promise<void> {
-  const button = () =>
-    [...document.querySelectorAll('ion-toast')]
-      .filter(({ message }) => JSON.stringify(message).includes('Has its receipt come out?'))
-      .flatMap(({ shadowRoot }) => [...shadowRoot!.querySelectorAll('button')])
-      .find(({ textContent }) => textContent.trim() === caption);
-  await expect.poll(button).toBeTruthy();
-  // A toast that is still coming up takes no click.
-  await expect.poll(() => (button()?.click(), button())).toBeUndefined();
-}
-
-/** The printer carries out the next command of this kind, and its answer gets lost or comes after `ms`. */
-function loseAnswer(CommandId: number, ms?: number): void {
-  const api = TestBed.inject(ApiService);
-  const send = api.makeXHRRequest.bind(api);
-  let isLost = false;
-  vi.spyOn(api, 'makeXHRRequest').mockImplementation(async (request) => {
-    const answer = await send(request);
-    if (isLost || !JSON.stringify(request).includes(`CommandId\\":${CommandId}`)) return answer;
-    isLost = true;
-    if (ms === undefined) throw new RequestError(0, 'No answer');
-    await new Promise((resolve) => setTimeout(resolve, ms));
-    return answer;
-  });
-}
-
-const SALE = 14;
-const VOID = 16;
 const salesOf = async () =>
   (await demo<Booked[]>('table/tax_sale')).filter(({ voided }) => !voided).map(({ amount }) => amount);
 const catchUp = () => TestBed.inject(OutsideBooks).settle();
@@ -232,52 +202,11 @@ it('a payment without a network is charged once, though its receipt is counted w
 it('the printer is told of a new payment, also when its answer to the void of the last one got lost', async () => {
   await openHouse(GUESTLINE);
   const order = await till.save(till.pay(await till.take()));
-  loseAnswer(VOID);
+  await fault('fiscal', 'lose-reply');
   await till.save(till.pay(withoutPayment(await reread(order)), 'CARD'));
   await sayWhetherItCameOut('Yes');
   await expectInAgreement(order);
 });
-
-it.each(['Yes', 'No'] as const)(
-  'a sale without an answer is told once, if the user says "%s" rightly',
-  async (said) => {
-    await openHouse(GUESTLINE);
-    if (said === 'Yes') loseAnswer(SALE);
-    else await demo('fiscal', undefined, 'DELETE');
-    const order = await till.save(till.pay(await till.take()));
-    const next = await till.save(till.pay(await till.take(2)));
-    await demo('fiscal', {});
-    await catchUp();
-    await catchUp();
-    expect(await salesOf()).toHaveLength(said === 'Yes' ? 1 : 0);
-    // The guest after him has waited for that.
-    await sayWhetherItCameOut(said);
-    await expect.poll(salesOf).toHaveLength(2);
-    await catchUp();
-    expect(await salesOf()).toHaveLength(2);
-    await voidOrders(till, [await reread(next)]);
-    await answer('Give this back', 'OK');
-    await expect.poll(salesOf).toHaveLength(1);
-    await voidOrders(till, [await reread(order)]);
-    if (said === 'Yes') await answer('Have it voided there', 'OK');
-    else await expect.poll(salesOf).toEqual([]);
-  },
-);
-
-it('an answer that comes late takes the question back, and has the code for the void', async () => {
-  await openHouse(GUESTLINE);
-  loseAnswer(SALE, 18_000);
-  const order = await till.save(till.pay(await till.take()));
-  const questions = () => document.querySelectorAll('ion-toast').length;
-  await expect.poll(questions).toBeGreaterThan(0);
-  await catchUp();
-  await expect
-    .poll(() => till.storage.read('toldSales')?.some(([, told]) => told.isSaleSent), { timeout: 9000 })
-    .toBe(false);
-  expect(await salesOf()).toHaveLength(1);
-  await voidOrders(till, [await reread(order)]);
-  await expect.poll(salesOf).toEqual([]);
-}, 60_000);
 
 it('a paid bill that gets smaller is sold anew', async () => {
   await openHouse(GUESTLINE);
@@ -355,8 +284,7 @@ it('a sale that was missed on Saturday night is told on Monday', async () => {
   await openHouse(GUESTLINE);
   await demo('fiscal', undefined, 'DELETE');
   await till.save(till.pay(await till.take()));
-  const now = performance.now.bind(performance);
-  vi.spyOn(performance, 'now').mockImplementation(() => now() + 41 * 60 * 60_000);
+  letTimePass(41 * 60 * 60_000);
   await demo('fiscal', {});
   await sayWhetherItCameOut('No');
   await expect.poll(salesOf).toHaveLength(1);

@@ -14,10 +14,12 @@ import { OrderApiService } from '../api/order-api.service.ts';
 import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
 import { identityOf, namesOf, type OrderIdentity } from '../engine/stored-ids.ts';
+import { FreeOrders } from './free-orders.ts';
 import { HotelBooks } from './hotel/hotel-books.ts';
 import { SentNotes } from './sent-notes.ts';
 import { asVoid } from './void.rules.ts';
-import { TaxOffice } from './tax-office.ts';
+import { TaxOffice } from './tax-office/tax-office.ts';
+import { TaxPrinter } from './tax-office/tax-printer.ts';
 
 const RECEIPT_WAITS_MS = 5000;
 
@@ -29,19 +31,21 @@ const RECEIPT_WAITS_MS = 5000;
 export class OutsideBooks implements OrderBooks {
   private readonly orderApiService = inject(OrderApiService);
   private readonly storedCopies = inject(StoredCopies);
+  private readonly freeOrders = inject(FreeOrders);
   private readonly hotelBooks = inject(HotelBooks);
   private readonly taxOffice = inject(TaxOffice);
   private readonly storage = inject(StorageService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
   /** What is to be told depends on the order as it is then. */
-  private readonly notes = new SentNotes<OrderIdentity>('unheardOrders', (order) => this.catchUp(order), {
-    lastsMs: Infinity,
-    retryMs: 5 * 60_000,
-  });
+  private readonly notes = new SentNotes<OrderIdentity>(
+    'unheardOrders',
+    (order, _id, _isLate, isOld) => this.catchUp(order, isOld),
+    { lastsMs: Infinity, retryMs: 5 * 60_000 },
+  );
 
   constructor() {
-    this.taxOffice.goOn = () => void this.settle();
+    inject(TaxPrinter).goOn = (order) => void this.lookAgain(order).catch(this.failures.log);
     // Only the terminal that has accepted his order has a note of it.
     inject(EventBus).subscribe(
       'contactless:order-paid',
@@ -112,8 +116,9 @@ export class OutsideBooks implements OrderBooks {
 
   /** `orders` are as they stand before the void. */
   async beforeVoiding(orders: OrderRecord[]): Promise<void> {
-    // Should the void fail, the hotel has to charge them again.
-    await this.note(orders.filter((order) => this.hotelBooks.owes(asVoid(order))));
+    // Should the void fail, the hotel has to charge them again, and the user to hear of a card that has its money back.
+    const { hotelBooks } = this;
+    await this.note(orders.filter((order) => hotelBooks.owes(asVoid(order)) || hotelBooks.owes(order)));
     await this.hotelBooks.settle(orders.map(asVoid));
   }
 
@@ -141,8 +146,14 @@ export class OutsideBooks implements OrderBooks {
     if (ids.some((id) => !id || id === foliounkid)) await within(RECEIPT_WAITS_MS, this.notes.settle());
   }
 
+  /** Also at this order, of which nobody may expect news any more. */
+  private async lookAgain(order?: OrderRecord): Promise<void> {
+    if (order && !this.notedAs(order)) await this.closeNote(order, false);
+    await this.settle();
+  }
+
   /** False while the back office doesn't have it, undefined while somebody has yet to hear. */
-  private async catchUp(sent: OrderIdentity): Promise<boolean | undefined> {
+  private async catchUp(sent: OrderIdentity, isOld: boolean): Promise<boolean | undefined> {
     const [stored] = await this.storedCopies.of([sent]);
     if (!stored) return false;
     if (this.isBeingVoided(stored)) return undefined;
@@ -150,7 +161,8 @@ export class OutsideBooks implements OrderBooks {
     const order = await this.tellHotelLater(stored);
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(order, true);
-    const isOwed = this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
+    // A hotel that has refused it for days will go on doing so, and the user has read why.
+    const isOwed = !isOld && this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
     return (isTold && !isOwed && !this.awaitsGuest(order)) || undefined;
   }
 
@@ -180,11 +192,7 @@ export class OutsideBooks implements OrderBooks {
       await this.hotelBooks.settle([share], true);
       return stored;
     }
-    const foliounkid = String(stored.guestdata.foliounkid);
-    const isOpenHere = this.storage.read('lockedOrders')?.some((lock) => lock.startsWith(`${foliounkid} `));
-    const isFree =
-      !isOpenHere && (await this.orderApiService.checkIsGuestLock(foliounkid)).data?.islock !== 'true';
-    return isFree ? this.tellHotel(stored, true) : stored;
+    return (await this.freeOrders.has(stored)) ? this.tellHotel(stored, true) : stored;
   }
 
   /** Its ids are to be stored, too. */

@@ -6,7 +6,7 @@ import { unlessLeft } from '../../platform/page-left.ts';
 
 export type Reversal = 'refund' | 'cashback' | 'chargevoid' | 'accountpaymentvoid' | 'accountchargevoid';
 /** The postings that are remembered with them: they go out before their order, which may then be refused. */
-type Remembered = Reversal | 'roomcharge' | 'accountcharge' | 'accountpayment' | 'roomleftout';
+type Remembered = Reversal | 'roomcharge' | 'accountcharge' | 'accountpayment' | 'leftout';
 
 /** A retry follows within the day; older entries only fill the store. */
 const REMEMBERED = 500;

@@ -2,14 +2,14 @@ import { describe, expect, it } from 'vitest';
 import { utcDateTimeText } from '../../core/dates/date-forms.ts';
 import type { GeneralConfig } from '../../core/records/outlet-records.ts';
 import { DiscountCalculator } from '../engine/discount-calculator.ts';
-import type { ModifierLine, OrderHeader, OrderItemLine } from '../engine/order-record.ts';
+import type { ModifierLine, OrderHeader, OrderItemLine, TipLine } from '../engine/order-record.ts';
 import { OrderTotalsCalculator } from '../engine/order-totals.ts';
 import { chargeOf, discountOf, orderOf, testMaster } from '../engine/testing/master.fixture.ts';
 import { AFTER_HOURS, type GatedOperation, isPastDayCloseHours } from './day-close.rules.ts';
 import { asksAboutGuest } from './guest-form.rules.ts';
 import { barOrderOf, markedAsSaved } from './save.rules.ts';
 import { additionalInfoFault, creditLeftIfExceeded } from './tender.rules.ts';
-import { mayVoid, stillMade } from './void.rules.ts';
+import { isAsShown, mayVoid, stillMade } from './void.rules.ts';
 
 describe('the bar controller', () => {
   const line = (oldquantity: number, quantity: number, modifier: Partial<ModifierLine>[] = []) =>
@@ -85,6 +85,21 @@ describe('the right to void', () => {
     expect(mayVoid(orders, codes, 'today')).toBe(allowed);
   });
 });
+
+it.each([
+  ['12.50', 12.5, true],
+  ['12.49', 12.495, true],
+  ['0.00', -5, true],
+  ['3.70', 91.22, false],
+  ['12.50', 0, false],
+])(
+  'an order that is listed with %s, and owes %d, may be voided as it was shown: %s',
+  (due, owed, expected) => {
+    const order = orderOf({ tipdata: [{ amount: owed, void: 0 } as TipLine] });
+    const row = { foliounkid: '1', orderDate: 'today', isSettled: Number(due) <= 0, due };
+    expect(isAsShown(order, row, undefined, 2)).toBe(expected);
+  },
+);
 
 it.each([
   ['20:10:00', '2026-01-02 20:10:00', '20:40:00', true],

@@ -24,6 +24,7 @@ import {
   requestsTo,
   Till,
 } from '../../testing/till.ts';
+import { PrintCounts } from './print-counts.ts';
 import { selected } from './voiding.fixture.ts';
 
 /** The browser itself sends a request again when its connection was cut, so three faults aren't enough. */
@@ -118,6 +119,14 @@ describe('saving online', () => {
     const voided = await again();
     Object.assign(voided.paymentdata[0], { void: VoidKind.voidItem, updated: -1, currentvoidpayment: true });
     expect(await counts(await till.save(voided))).toEqual([0, 0]);
+
+    // The old count must not arrive afterwards.
+    const printCounts = TestBed.inject(PrintCounts);
+    await fault('order/updatePrintCount', 'http');
+    await printCounts.tell({ foliounkid: guestdata.foliounkid!, kind: 'RECEIPT', count: 1 });
+    const paid = await till.save(till.pay(await again()));
+    await printCounts.settle();
+    expect(await counts(paid)).toEqual([0, 0]);
   });
 
   it('lets an order that costs nothing leave the device with its receipt number', async () => {

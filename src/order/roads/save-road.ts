@@ -141,18 +141,24 @@ export class SaveRoad {
       this.failures.log((unread = error));
     });
     // That was the rest of the answer.
-    if (!copy && awaitsNumber(sent)) return this.saveUnanswered(order, sent, unread);
+    if (!copy && awaitsNumber(sent)) return this.saveUnanswered(order, sent, unread, foliounkid);
     const data = await this.afterSave(sent, foliounkid, copy, reply.stockitem);
     return { ...reply, status: 'success', foliounkid, data };
   }
 
-  /** The save may or may not have arrived; the synchronisation looks before it sends. */
-  private async saveUnanswered(order: OrderRecord, sent: OrderRecord, error: unknown): Promise<SaveResult> {
+  /** The save may or may not have arrived; the synchronisation looks before it sends. `foliounkid`: if that much was answered. */
+  private async saveUnanswered(
+    order: OrderRecord,
+    sent: OrderRecord,
+    error: unknown,
+    foliounkid = sent.guestdata.foliounkid,
+  ): Promise<SaveResult> {
     this.internetService.pingServer().catch(this.failures.log);
     const keep = () => this.saveOnDevice({ ...sent, pushed: unansweredNote(sent) }, error);
     // On the web nothing could look later.
     if (!AppPlatform.isWeb && !(awaitsNumber(sent) && this.internetService.online)) return keep();
-    const copy = await this.copyOf(sent, error).catch((failure: unknown): undefined => {
+    const named = { ...sent, guestdata: { ...sent.guestdata, foliounkid } };
+    const copy = await this.copyOf(named, error).catch((failure: unknown): undefined => {
       if (AppPlatform.isWeb) throw failure;
     });
     const arrival = arrivalOf(order, copy);

@@ -46,6 +46,13 @@ export const MONEY_LASTS_MS = 7 * 24 * 60 * 60_000;
 /** After so long, no request is still on its way. */
 const MAY_ARRIVE_MS = 120_000;
 
+type SettleOne<Sent> = (
+  sent: Sent,
+  id: string,
+  isLate: boolean,
+  isOld: boolean,
+) => Promise<boolean | undefined>;
+
 /**
  * What must be printed as soon as the back office has it, noted before it is sent. What a lost answer or a dead page
  * leaves is settled by this tab, or by the first that starts after it. Made where `inject` works.
@@ -57,7 +64,7 @@ export class SentNotes<Sent> {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly common = new Common();
   private readonly key: NoteKey;
-  private readonly settleOne: (sent: Sent, id: string, isLate: boolean) => Promise<boolean | undefined>;
+  private readonly settleOne: SettleOne<Sent>;
   private readonly lastsMs: number;
   private readonly retryMs: number;
   /** When this page began them, by a clock that nobody sets. */
@@ -69,13 +76,9 @@ export class SentNotes<Sent> {
 
   /**
    * `settleOne` prints what has arrived; false while that isn't there. It rejects when it can't tell, and gives undefined
-   * when something is left to do. What is late needs no paper any more.
+   * when something is left to do. What is late needs no paper any more; what is old has been refused for days.
    */
-  constructor(
-    key: NoteKey,
-    settleOne: (sent: Sent, id: string, isLate: boolean) => Promise<boolean | undefined>,
-    { lastsMs = OWED_FOR_MS, retryMs = RETRY_MS } = {},
-  ) {
+  constructor(key: NoteKey, settleOne: SettleOne<Sent>, { lastsMs = OWED_FOR_MS, retryMs = RETRY_MS } = {}) {
     this.key = key;
     this.settleOne = settleOne;
     this.lastsMs = lastsMs;
@@ -110,7 +113,7 @@ export class SentNotes<Sent> {
 
   end(id: string): void {
     this.underWay.delete(id);
-    this.storage.add(this.key, this.without(id));
+    this.store(this.without(id));
   }
 
   isUnderWay(id: string): boolean {
@@ -148,7 +151,8 @@ export class SentNotes<Sent> {
   /** Once the printer is there, it has each ticket on record at once. Until then, nothing but the note outlives the page. */
   private async settlePrinting(note: SentNote<Sent>): Promise<boolean | undefined> {
     await this.orderPrinter.warmUp();
-    return this.settleOne(note.sent, note.id, this.ageOf(note) > OWED_FOR_MS);
+    const age = this.ageOf(note);
+    return this.settleOne(note.sent, note.id, age > OWED_FOR_MS, age > MONEY_LASTS_MS);
   }
 
   /** A timer that runs stays: in a rush, there is always one more to settle. */
@@ -167,8 +171,12 @@ export class SentNotes<Sent> {
   }
 
   private write(note: SentNote<Sent>): void {
-    // A full store costs the note, but must not keep the request from leaving.
-    this.failures.onlyLog(() => this.storage.add(this.key, [...this.without(note.id), note]));
+    this.store([...this.without(note.id), note]);
+  }
+
+  /** A full store costs the note, but must neither keep the request from leaving nor make it look failed. */
+  private store(notes: SentNote<Sent>[]): void {
+    this.failures.onlyLog(() => this.storage.add(this.key, notes));
   }
 
   private without(id: string): SentNote<Sent>[] {

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { EventBus } from '../../core/event-bus.ts';
+import { Privilege } from '../../core/privileges.ts';
 import { demo } from '../../testing/back-office.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
@@ -15,6 +16,7 @@ import {
   Till,
 } from '../../testing/till.ts';
 import { FiscalPrinters } from '../ports.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { UnheardVoids } from './unheard-voids.ts';
 import { chooseReason, selected, voidOrders } from './voiding.fixture.ts';
 
@@ -87,6 +89,20 @@ describe('voiding orders', () => {
     expect(await voiding).toEqual({ rejected: false });
     await dialogWith('changed on another terminal');
     expect(await stateOf(order)).toBe(state);
+  });
+
+  it('leaves alone what has grown since the list was read, also for whoever may void no paid orders', async () => {
+    const till = await Till.open();
+    const privilege = JSON.stringify({ privileges: [Privilege.voidRunningOrder] });
+    till.storage.add('userSetting', { ...till.storage.read('userSetting')!, sysdefined: 0, privilege });
+    const order = await till.save(await till.take());
+    const { baldue: due } = till.orderOp.calculateOrderAmount(structuredClone(order));
+    await till.save(till.addLine(order));
+    const voiding = outcome(till.orderOp.initVoidOrder([{ ...selected(order), due }]));
+    await answer('Void or wastage', 'Void');
+    await dialogWith('changed on another terminal');
+    expect(await voiding).toEqual({ rejected: false });
+    expect(await stateOf(order)).toBe('running');
   });
 
   it("names a guest's reward that is lost with the order", async () => {
@@ -243,6 +259,21 @@ describe('card refunds', () => {
     await answer('the card may have its money back already', 'OK');
     expect(await voidOrders(till, [order])).toEqual({ result: true });
     expect([await stateOf(order), (await requestsTo(REFUND)).length]).toEqual(['voided', 1]);
+  });
+
+  it('names an order whose card has its money back, though the void has failed', async () => {
+    const till = await Till.open();
+    const order = await till.save(till.pay(await till.take(), 'CARD', BY_GATEWAY));
+    await refuseOnce('order/void', 'Not now.');
+    expect(await voidOrders(till, [order])).toEqual({ rejected: false });
+    await answer('Not now.', 'OK');
+    const books = TestBed.inject(OutsideBooks);
+    await books.settle();
+    await answer(`take the money again: ${order.guestdata.display_order_no}`, 'OK');
+    await books.settle();
+    expect(till.storage.read('unheardOrders')).toEqual([]);
+    expect(await voidOrders(till, [order])).toEqual({ result: true });
+    expect(await requestsTo(REFUND)).toHaveLength(1);
   });
 
   it('leaves out an order with one failed refund, and never refunds a payment twice', async () => {

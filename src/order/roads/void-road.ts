@@ -8,6 +8,7 @@ import { ReasonType } from '../../core/enumerations.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { reasonRows } from '../../core/reason-rows.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { sameId } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
@@ -37,7 +38,7 @@ interface Approval {
 const isOrderOf =
   ({ foliounkid }: SelectedOrder) =>
   ({ guestdata }: OrderRecord) =>
-    guestdata.foliounkid === foliounkid;
+    sameId(guestdata.foliounkid, foliounkid);
 
 const folioList = (orders: { foliounkid?: string }[]) => orders.map((order) => order.foliounkid).join();
 
@@ -85,15 +86,7 @@ export class VoidRoad {
       // It may have arrived the first time.
       await this.unheardVoids.settle();
       const stored = [await this.recallRoad.getUnlessVoided(folioList(selected))].flat();
-      const isShown = (row: SelectedOrder) => {
-        const [order, before] = [stored, approved].map((orders) => orders.find(isOrderOf(row)));
-        return !order || isAsShown(order, row, before, this.common.getCurDigitsAfterDecimal());
-      };
-      if (!selected.every(isShown)) {
-        // The list is to show it, too.
-        this.eventListener.publish('order:stored', stored);
-        throw this.warning(text('order.lbl_changed_elsewhere'));
-      }
+      this.checkAsShown(stored, selected, approved);
       const orders = await this.refund(stored);
       await this.outsideBooks.beforeVoiding(orders);
       const voided = folioList(orders.map((order) => order.guestdata));
@@ -155,12 +148,27 @@ export class VoidRoad {
       ...order,
       isSettled: order.isSettled || !!approved.find(isOrderOf(order))?.paymentdata.some(isLive),
     }));
-    if (mayVoid(rows, own, workingDay)) return { voidBy: user, approved };
+    if (mayVoid(rows, own, workingDay)) {
+      // Nobody has shown him more than the list.
+      this.checkAsShown(approved, selected);
+      return { voidBy: user, approved };
+    }
     const approval = await this.managerGate.managerConfirmation('VoidOrder', wordsOfOrders(approved));
     const { userunkid, privileges } = approval;
     const codes = typeof privileges === 'string' ? privileges.split(',') : privileges.map(String);
     if (mayVoid(rows, codes, workingDay)) return { voidBy: String(userunkid), approved };
     throw this.warning('Sorry, this user do not have privilege to perform this operation!');
+  }
+
+  private checkAsShown(stored: OrderRecord[], selected: SelectedOrder[], approved: OrderRecord[] = []): void {
+    const isShown = (row: SelectedOrder) => {
+      const [order, before] = [stored, approved].map((orders) => orders.find(isOrderOf(row)));
+      return !order || isAsShown(order, row, before, this.common.getCurDigitsAfterDecimal());
+    };
+    if (selected.every(isShown)) return;
+    // The list is to show it, too.
+    this.eventListener.publish('order:stored', stored);
+    throw this.warning(text('order.lbl_changed_elsewhere'));
   }
 
   /** Gives the orders that may be voided: those on which no card stays charged. */

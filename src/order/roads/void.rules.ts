@@ -1,7 +1,7 @@
 import { Privilege } from '../../core/privileges.ts';
 import { readDate, readUtc } from '../../core/dates/date-forms.ts';
 import type { Numeric } from '../../core/records/values.ts';
-import { num, roundTo } from '../engine/amounts.ts';
+import { num } from '../engine/amounts.ts';
 import { findOrderTotal } from '../engine/find-order-total.ts';
 import { isSettled } from '../engine/is-settled.ts';
 import { OWED_FOR_MS } from '../engine/kitchen.ts';
@@ -34,16 +34,14 @@ export function isAsShown(
   approved: OrderRecord | undefined,
   digits: number,
 ): boolean {
-  const totalsOf = (one: OrderRecord) => findOrderTotal(one);
   const paymentsOf = ({ paymentdata }: OrderRecord) =>
     String(paymentdata.filter(isLive).map(({ foliodetailunkid, amount }) => [foliodetailunkid, amount]));
-  const { baldue, finalTotal } = totalsOf(order);
+  const { baldue, finalTotal } = findOrderTotal(order);
   if (approved)
-    return finalTotal === totalsOf(approved).finalTotal && paymentsOf(order) === paymentsOf(approved);
-  // A list may show what was paid too much as paid.
-  const owed = (sum: number) => roundTo(Math.max(sum, 0), digits);
-  const isDueAsListed = due === undefined || owed(baldue) === owed(num(due));
-  return isDueAsListed && (wasSettled || !isSettled(order, digits));
+    return finalTotal === findOrderTotal(approved).finalTotal && paymentsOf(order) === paymentsOf(approved);
+  if (due === undefined) return wasSettled || !isSettled(order, digits);
+  // A list may round in its own way, and show what was paid too much as paid.
+  return Math.abs(Math.max(baldue, 0) - Math.max(num(due), 0)) < 10 ** -digits;
 }
 
 /** As the back office will have it. */

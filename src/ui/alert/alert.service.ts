@@ -22,13 +22,6 @@ const FRONT = 'zindex-back-front';
 const NOTICE_MS = 2000;
 const FOCUS_NOTICE_MS = 1000;
 
-/** One that waits while the work goes on. */
-export interface Question {
-  /** Undefined when it was taken back. */
-  answer: Promise<boolean | undefined>;
-  takeBack(): void;
-}
-
 type Focusable = { focus(): void } | { setFocus(): unknown };
 
 /**
@@ -197,20 +190,13 @@ export class AlertService implements UserMessages {
     });
   }
 
-  /** "Yes" or "No", in the dock: it covers nothing, and stays until it is answered. */
-  askInPassing(message: string): Question {
-    let isYes: boolean | undefined;
-    const button = (caption: string, means: boolean) => ({
-      text: caption,
-      handler: () => void (isYes = means),
-    });
+  /** A question that waits in the dock, where it covers nothing, while the work goes on. The caller presents it. */
+  askInPassing(message: string, answered: (isYes: boolean) => unknown): Notice {
     const buttons = [
-      button(text('front_common.lbl_yes', 'Yes'), true),
-      button(text('front_common.lbl_no', 'No'), false),
+      { text: text('front_common.lbl_yes', 'Yes'), handler: () => void answered(true) },
+      { text: text('front_common.lbl_no', 'No'), handler: () => void answered(false) },
     ];
-    const notice = this.notices.createStaying({ message, buttons }, false);
-    void notice.present();
-    return { answer: notice.onDidDismiss().then(() => isYes), takeBack: () => void notice.dismiss() };
+    return this.notices.createStaying({ message, buttons }, false);
   }
 
   /** A notice that stays until it is closed. The caller presents it. */

@@ -3,11 +3,19 @@ import { nothingDue } from '../is-settled.ts';
 import { isLive } from '../line-facts.ts';
 import { type ExtraChargeLine, type OrderRecord, type PaymentLine, VoidKind } from '../order-record.ts';
 import { isUnstored } from '../payment-facts.ts';
-import { awaitsCharge, noteTrail, trailOf } from '../settlement/account-trail.ts';
+import { noteTrail, UNTRACED } from '../settlement/account-trail.ts';
 import { effectsOf } from '../settlement/tenders.ts';
 import { orderOf } from '../testing/master.fixture.ts';
 import { Random, UNTIMED } from '../testing/random-order.fixture.ts';
-import { chargesToMake, chargesToTakeBack, type HotelMemory, stillOwed, voidsOf } from './hotel.ts';
+import {
+  chargesToMake,
+  chargesToTakeBack,
+  type HotelMemory,
+  isDueAtHotel,
+  isTakenBackByHand,
+  stillOwed,
+  voidsOf,
+} from './hotel.ts';
 import {
   afterAnswer,
   afterLook,
@@ -31,9 +39,14 @@ const PLAIN: TaxRoads = { ...CODED, keepsAnswers: false };
 /** What becomes of a voucher. Where no answer comes, the terminal can't tell how far it got. */
 type Fate = 'answered' | 'answered late' | 'answer lost' | 'lost' | 'refused';
 const FATES: Fate[] = ['answered', 'answered', 'answered late', 'answer lost', 'lost', 'refused'];
+const HEARD = (): Fate => 'answered';
 
 /** Each is corrected many times, and takes as long as fifty that are only reckoned. */
 const ORDERS = Number(process.env['RANDOM_ORDERS'] ?? 10_000) / 50;
+
+interface Mark {
+  hash_code: unknown;
+}
 
 /** What a terminal remembers. */
 class Terminal implements HotelMemory {
@@ -43,15 +56,18 @@ class Terminal implements HotelMemory {
   late?: () => Told;
   /** Somebody has yet to hear of something. */
   isNoted = false;
-  private readonly entries = new Map<string, 'done' | 'owed'>();
+  private readonly entries = new Map<string, 'done' | 'owed' | 'unanswered'>();
 
-  isDone = (kind: string, { hash_code }: { hash_code: unknown }) =>
-    this.entries.get(`${kind} ${String(hash_code)}`) === 'done';
-  isOwed = (kind: string, { hash_code }: { hash_code: unknown }) =>
-    this.entries.get(`${kind} ${String(hash_code)}`) === 'owed';
-  note(kind: string, { hash_code }: { hash_code: unknown }, what: 'done' | 'owed'): void {
+  isDone = (kind: string, mark: Mark) => this.stateOf(kind, mark) === 'done';
+  isOwed = (kind: string, mark: Mark) => this.stateOf(kind, mark) === 'owed';
+  isUnanswered = (kind: string, mark: Mark) => this.stateOf(kind, mark) === 'unanswered';
+  /** The user reads it at once. */
+  isUnread = () => false;
+  note(kind: string, { hash_code }: Mark, what: 'done' | 'owed' | 'unanswered'): void {
     this.entries.set(`${kind} ${String(hash_code)}`, what);
   }
+
+  private stateOf = (kind: string, { hash_code }: Mark) => this.entries.get(`${kind} ${String(hash_code)}`);
 }
 
 /** One order, and everybody who keeps a book about it. None of them forgives a request that doesn't fit his. */
@@ -63,29 +79,34 @@ class World {
   /** The payments' amounts that the hotel is to collect, by charge. */
   readonly charges = new Map<string, number>();
   isLeftToUser = false;
+  /** The payments of which the user has read that no answer came. */
+  private readonly unsure = new Set<string>();
   private codes = 100;
 
   constructor(roads: TaxRoads) {
     this.roads = roads;
   }
 
-  /** Through `terminal`. A hotel that doesn't hear refuses, or is out of reach. */
-  save(order: OrderRecord, terminal: Terminal, hears = (): boolean => true, fate = (): Fate => 'answered') {
+  /** Through `terminal`. */
+  save(order: OrderRecord, terminal: Terminal, atHotel = HEARD, fate = HEARD) {
     if (isUnknown(order, terminal.told, this.roads)) this.learn(terminal);
     terminal.told = withDue(terminal.told ?? NOTHING_TOLD, order, this.roads);
-    const isHeard = this.tellHotel(order, terminal, hears);
+    const isHeard = this.tellHotel(order, terminal, atHotel);
     this.store(order);
+    this.tellOfStandingCharges(order, terminal);
+    this.lookAtHotel();
     terminal.isNoted = !(this.tellTaxOffice(terminal, fate) && isHeard);
   }
 
-  /** The hotel has taken its charges back, and then the void doesn't arrive. */
-  failToVoid(terminal: Terminal): void {
+  /** The hotel was to take its charges back, and then the void doesn't arrive. */
+  failToVoid(terminal: Terminal, atHotel: () => Fate): void {
     // Nobody but the user can post to a room again.
     if (this.stored.paymentdata.some((line) => effectsOf(line).room)) return;
     terminal.isNoted = true;
     const order = structuredClone(this.stored);
     order.guestdata.isvoid = 1;
-    this.tellHotel(order, terminal, () => true);
+    this.tellHotel(order, terminal, atHotel);
+    this.lookAtHotel();
   }
 
   /** What a terminal does by and by for what it had to leave, as soon as somebody has looked at the printer. */
@@ -95,7 +116,10 @@ class World {
     else if (isInDoubt(terminal.told!)) terminal.told = afterLook(terminal.told!, terminal.hasComeOut);
     terminal.late = undefined;
     const order = structuredClone(this.stored);
-    this.tellHotel(stillOwed(order, terminal), terminal, () => true);
+    const share = stillOwed(order, terminal);
+    this.tellHotel(share, terminal, HEARD);
+    this.tellOfStandingCharges(share, terminal);
+    this.lookAtHotel();
     this.store(order);
     this.learn(terminal);
     terminal.isNoted = !this.tellTaxOffice(terminal, () => 'answered');
@@ -103,34 +127,64 @@ class World {
 
   code = () => ++this.codes;
 
-  private tellHotel(order: OrderRecord, terminal: Terminal, hears: () => boolean): boolean {
+  private tellHotel(order: OrderRecord, terminal: Terminal, fate: () => Fate): boolean {
     let isHeard = true;
-    for (const payment of chargesToTakeBack(order, terminal))
+    const send = (payment: PaymentLine, carryOut: () => void): 'done' | 'owed' | 'unanswered' => {
+      const end = fate();
+      if (end === 'refused') isHeard = false;
+      else if (end !== 'lost') carryOut();
+      if (end === 'refused') return 'owed';
+      if (end === 'answered') return 'done';
+      this.unsure.add(String(payment.hash_code));
+      return 'unanswered';
+    };
+    for (const payment of chargesToTakeBack(order, terminal)) {
+      const key = String(payment.hash_code);
       for (const { kind, mark } of voidsOf(payment)) {
         if (terminal.isDone(kind, mark)) continue;
-        if (!hears()) {
-          terminal.note(kind, mark, 'owed');
-          isHeard = false;
-        } else {
-          expect(this.charges.delete(String(payment.hash_code))).toBe(true);
-          terminal.note(kind, mark, 'done');
-        }
+        if (terminal.isUnanswered(kind, mark)) this.unsure.add(key);
+        else if (isTakenBackByHand(payment)) terminal.note(kind, mark, 'owed');
+        else
+          terminal.note(
+            kind,
+            mark,
+            send(payment, () => expect(this.charges.delete(key)).toBe(true)),
+          );
       }
+    }
     for (const payment of chargesToMake(order, terminal)) {
-      if (!hears()) {
-        isHeard = false;
-        continue;
-      }
-      if (!awaitsCharge(payment)) noteTrail(payment, { parameters: trailOf(payment).parameters });
-      expect(this.charges.has(String(payment.hash_code))).toBe(false);
-      this.charges.set(String(payment.hash_code), payment.amount);
-      noteTrail(payment, { charge: `charge,${this.code()}`, parameters: '{}' });
+      const charge = () => {
+        expect(this.charges.has(String(payment.hash_code))).toBe(false);
+        this.charges.set(String(payment.hash_code), payment.amount);
+      };
+      const end = send(payment, charge);
+      if (end === 'owed') continue;
+      noteTrail(payment, {
+        charge: end === 'done' ? `charge,${this.code()}` : UNTRACED,
+        parameters: '{}',
+      });
     }
     // A room is charged by the request that stores the order.
     for (const payment of order.paymentdata)
       if (effectsOf(payment).room && isUnstored(payment))
         this.charges.set(String(payment.hash_code), payment.amount);
     return isHeard;
+  }
+
+  private tellOfStandingCharges(order: OrderRecord, terminal: Terminal): void {
+    for (const payment of chargesToTakeBack(order, terminal).filter(isTakenBackByHand)) {
+      this.unsure.add(String(payment.hash_code));
+      for (const { kind, mark } of voidsOf(payment)) terminal.note(kind, mark, 'done');
+    }
+  }
+
+  /** The user has read that nobody knows, and has the hotel hold what the order says. */
+  private lookAtHotel(): void {
+    for (const payment of this.stored.paymentdata.filter((line) => this.unsure.has(String(line.hash_code)))) {
+      if (isDueAtHotel(this.stored, payment)) this.charges.set(String(payment.hash_code), payment.amount);
+      else this.charges.delete(String(payment.hash_code));
+    }
+    this.unsure.clear();
   }
 
   /** As a back office does that keeps what it is sent, and gives ids. */
@@ -191,7 +245,7 @@ class World {
 
   private book(voucher: OrderRecord, isVoid: boolean): string {
     const code = `CC-${this.code()}`;
-    const total = findOrderTotal(structuredClone(voucher)).finalTotal;
+    const total = findOrderTotal(voucher).finalTotal;
     if (!isVoid) this.sales.set(code, total);
     else {
       const sold = String(voucher.guestdata.FISCAL);
@@ -246,7 +300,7 @@ const CORRECTIONS: Record<string, (order: OrderRecord, world: World, random: Ran
     if (live.length) Object.assign(random.of(live), { void: VoidKind.voidItem, currentvoidpayment: true });
   },
   pay(order, world, random) {
-    const due = findOrderTotal(structuredClone(order)).baldue;
+    const due = findOrderTotal(order).baldue;
     if (due <= 0) return;
     const isWhole = !order.paymentdata.some(isLive);
     const tender = random.of(['Cash', 'Account', isWhole ? 'Room' : 'Cash'] as const);
@@ -258,7 +312,7 @@ const CORRECTIONS: Record<string, (order: OrderRecord, world: World, random: Ran
 function expectInAgreement({ stored, sales, charges }: World): void {
   const live = stored.guestdata.isvoid ? [] : stored.paymentdata.filter(isLive);
   const isSold = live.some((line) => !effectsOf(line).room) && nothingDue(stored, DIGITS);
-  expect([...sales.values()]).toEqual(isSold ? [findOrderTotal(structuredClone(stored)).finalTotal] : []);
+  expect([...sales.values()]).toEqual(isSold ? [findOrderTotal(stored).finalTotal] : []);
   const atHotel = live.filter((line) => line.paymenttype !== 'Cash').map(({ amount }) => amount);
   expect([...charges.values()].sort()).toEqual(atHotel.sort());
 }
@@ -280,7 +334,7 @@ it.each([
       const world = new World(roads);
       const terminals = Array.from({ length: count }, () => new Terminal());
       // What a hotel hasn't heard from one terminal, the other one doesn't know.
-      const hears = () => !losesWords || count > 1 || !random.oneIn(3);
+      const atHotel = () => (losesWords && count === 1 ? random.of(FATES) : 'answered');
       const fate = () => (losesWords ? random.of(FATES) : 'answered');
       const steps: string[] = [];
       try {
@@ -291,9 +345,9 @@ it.each([
           if (step === LAST) order.guestdata.isvoid = 1;
           const terminal = random.of(terminals);
           steps.push(`${names.join('+')} at ${terminals.indexOf(terminal)}`);
-          world.save(order, terminal, hears, fate);
+          world.save(order, terminal, atHotel, fate);
           if (losesWords && random.oneIn(2)) continue;
-          if (count === 1 && random.oneIn(3)) world.failToVoid(terminal);
+          if (count === 1 && random.oneIn(3)) world.failToVoid(terminal, atHotel);
           if (losesWords || count === 1) for (const one of terminals) world.catchUp(one);
           expectInAgreement(world);
         }

@@ -40,6 +40,8 @@ export interface Told {
   isVoidSent?: boolean;
   /** The last ones, by which it can see whether somebody else has told of the order since. */
   answers: unknown[];
+  /** A sale stands that can't be voided from here, and the user has yet to read so. */
+  isStanding?: boolean;
   /** What was to be told as this terminal last stored the order, and is to be if what it sends now arrives. */
   due?: (Sale | null)[];
 }
@@ -47,7 +49,14 @@ export interface Told {
 export const NOTHING_TOLD: Told = { answers: [] };
 
 /** It has no control code, so that sale can't be voided from here. */
-const NO_ANSWER = '{}';
+export const NO_ANSWER = '{}';
+
+const MISSING = '{"missing":';
+
+/** Stands for an answer until that comes, also in the order: there may be a sale. */
+export const missingAnswer = (code: number): string => `${MISSING}${code}}`;
+export const isMissing = (answer: unknown): boolean =>
+  typeof answer === 'string' && answer.startsWith(MISSING);
 
 export const isInDoubt = ({ isSaleSent, isVoidSent }: Told): boolean => !!(isSaleSent || isVoidSent);
 
@@ -66,7 +75,7 @@ export function saleOf(order: OrderRecord, roads: TaxRoads): Sale | undefined {
   const isOnRoom = payments.length > 0 && payments.every((payment) => effectsOf(payment).room);
   const by = roads.printer && !isOnRoom ? 'printer' : 'portal';
   if (by === 'portal' && !(roads.portal && gstin_number && receiptno)) return undefined;
-  const total = findOrderTotal(structuredClone(order)).finalTotal;
+  const total = findOrderTotal(order).finalTotal;
   return { by, total, payments: marksOf(payments), parts };
 }
 
@@ -144,14 +153,16 @@ export function messagesTo(roads: TaxRoads, order: OrderRecord, { sale: held }: 
 }
 
 /**
- * Before it leaves for a printer: whatever becomes of this page, it isn't sent again unasked. `missing` stands for the
- * answer until that comes.
+ * Before it leaves for a printer: whatever becomes of this page, it isn't sent again unasked. `missing` is a `missingAnswer`.
  */
 export const afterSending = (told: Told, { sale, isVoid }: TaxMessage, missing: string): Told => ({
   ...told,
   ...(isVoid ? { isVoidSent: true } : { isSaleSent: true, sale: { ...sale, answer: missing } }),
   answers: [...told.answers, missing],
 });
+
+/** Nothing has been told of the order since, so a late answer still counts. */
+export const isAwaited = ({ answers }: Told, missing: string): boolean => answers.at(-1) === missing;
 
 const ARRIVED = { isSaleSent: false, isVoidSent: false };
 
@@ -196,7 +207,7 @@ export function voucherToVoid(
     isVoidRequest: true,
   };
   // The order has been rounded anew since, and a dish's number may have changed.
-  const { finalTotal, roundoffTotal } = findOrderTotal(structuredClone(sold));
+  const { finalTotal, roundoffTotal } = findOrderTotal(sold);
   const [line = {} as OrderRecord['roundoff'][number]] = order.roundoff;
   sold.roundoff = [{ ...line, amount: text4(roundoffTotal + sale.total - finalTotal) }];
   return sold;

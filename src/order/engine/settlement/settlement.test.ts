@@ -17,6 +17,7 @@ import {
   UNTIMED,
 } from '../testing/random-order.fixture.ts';
 import { type BulkOrder, bulkRequest, nextBatch } from './bulk-payment.ts';
+import { takenIn } from './exchange.ts';
 import { Settlement } from './settlement.ts';
 import { denominationsOf } from './tender-entry.ts';
 import { isMereLine, kindOf, type Tender, type TenderKind, TenderOffer } from './tenders.ts';
@@ -360,7 +361,11 @@ function shrinkAtRandom(bill: Settlement, random: Random): void {
   for (const line of cash().reverse()) {
     if (bill.surplus <= 0) break;
     const money = moniesOf(bill).find(({ currencyunkid }) => currencyunkid === line.currencyunkid)!;
-    bill.payAnew(line, line.extracharge.length ? CASH_FEE : CASH, money, '1', SHOWN);
+    const today = { ...money, exchangerate2: Number(money.exchangerate2) * random.of([0.5, 1, 2]) };
+    const count = order.paymentdata.length;
+    bill.payAnew(line, line.extracharge.length ? CASH_FEE : CASH, today, '1', SHOWN);
+    for (const anew of order.paymentdata.slice(count))
+      ok(takenIn(money, anew) <= takenIn(money, line), `More ${money.sign} than had been paid`);
   }
   ok(bill.surplus === 0 || (bill.surplus > 0 && !cash().length), `${bill.surplus} is left`);
 }

@@ -14,7 +14,7 @@ import { OrderTotalsCalculator } from '../order-totals.ts';
 import { PaymentFactory } from '../payment-factory.ts';
 import { isUnstored, isVoidedHere } from '../payment-facts.ts';
 import { inWholeSteps } from '../round-off.ts';
-import { withSign } from './exchange.ts';
+import { hasRates, withSign } from './exchange.ts';
 import { TenderEntry } from './tender-entry.ts';
 import {
   effectsOf,
@@ -216,12 +216,14 @@ export class Settlement {
     return -roundTo(this.totals.baldue, this.master.digits);
   }
 
-  /** The same tender pays what the bill costs now without that payment, if that is anything. */
+  /** The same tender pays what the bill costs now without that payment, if that is anything, at that payment's rate. */
   payAnew(line: PaymentLine, tender: Tender, currency: Currency, reason: string, shown: ShownTime): void {
     const hadSurcharge = line.extracharge.some(isLive);
     this.voidPayment(line, reason, shown);
     if (this.surplus >= 0) return;
-    this.entry.currencyChange(currency);
+    const { exchangerate1 = '', exchangerate2 = '' } = line;
+    const rates = { exchangerate1, exchangerate2 };
+    this.entry.currencyChange(hasRates(rates) ? { ...currency, ...rates } : currency);
     this.take(this.paymentOf(tender, shown, hadSurcharge ? this.surchargeOf(tender) : undefined));
   }
 

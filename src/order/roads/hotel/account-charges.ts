@@ -98,10 +98,12 @@ export class AccountCharges {
     noteTrail(payment, { ...trail, charge: charge || UNTRACED });
   }
 
-  /** The hotel has taken the charge back: the next save makes another. */
+  /** The hotel has taken the charge back: the next save makes another, unless it has been made, and not been stored yet. */
   renew(order: OrderRecord, payment: PaymentLine): void {
-    this.reversals.forget('accountcharge', this.keyOf(order, payment));
-    noteTrail(payment, { parameters: trailOf(payment).parameters });
+    const { charge, parameters } = trailOf(payment);
+    const key = this.keyOf(order, payment);
+    if (this.reversals.answerTo('accountcharge', key) === charge) this.reversals.forget('accountcharge', key);
+    noteTrail(payment, { parameters });
   }
 
   /** Once: the money is taken all the same. */

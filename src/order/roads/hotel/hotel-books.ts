@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { messageOf } from '../../../core/api/refusal.ts';
 import { escapeHtml } from '../../../core/html.ts';
-import { text } from '../../../core/texts/text.ts';
+import { text, type TextKey } from '../../../core/texts/text.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -42,23 +42,25 @@ export class HotelBooks {
     const left = [chargesToTakeBack, chargesToMake, chargesInDoubt].flatMap((find) =>
       find(order, this.reversals),
     );
-    return left.length > 0 || this.roomsLeftOut(order).length > 0;
+    return left.length > 0 || this.roomsLeftOut(order).length > 0 || this.cardsLeftOut(order).length > 0;
   }
 
   /** The order as far as this terminal has to do with it: whoever has voided it has told the hotels. */
   ownShareOf = (stored: OrderRecord): OrderRecord => stillOwed(stored, this.reversals);
 
-  /** The order stands, but not what the hotel had taken back for its void, or has given no answer about. */
+  /** The order stands, but not what was taken back for its void, or has got no answer. */
   tellOfMissingCharge(stored: OrderRecord): void {
+    const tell = (find: (order: OrderRecord) => PaymentLine[], caption: TextKey) =>
+      this.tellUntilRead(
+        [stored],
+        find,
+        (numbers) => `${text(caption)} ${numbers}`,
+        (payment) => this.reversals.remember('leftout', payment),
+      );
     this.failures.onlyLog(
       () => this.tellOfDoubts(stored),
-      () =>
-        this.tellUntilRead(
-          [stored],
-          this.roomsLeftOut,
-          (numbers) => `${text('payment.lbl_room_left_out')} ${numbers}`,
-          (payment) => this.reversals.remember('roomleftout', payment),
-        ),
+      () => tell(this.roomsLeftOut, 'payment.lbl_room_left_out'),
+      () => tell(this.cardsLeftOut, 'payment.lbl_card_left_out'),
     );
   }
 
@@ -118,7 +120,17 @@ export class HotelBooks {
   }
 
   private readonly roomsLeftOut = (order: OrderRecord): PaymentLine[] =>
-    roomsTakenBack(order, this.reversals).filter((line) => !this.reversals.isDone('roomleftout', line));
+    roomsTakenBack(order, this.reversals).filter((line) => !this.reversals.isDone('leftout', line));
+
+  /** Their gateway gives money back before a void, as a hotel does. */
+  private readonly cardsLeftOut = ({ guestdata, paymentdata }: OrderRecord): PaymentLine[] =>
+    paymentdata.filter(
+      (line) =>
+        !guestdata.isvoid &&
+        isLive(line) &&
+        this.reversals.isDone('refund', line) &&
+        !this.reversals.isDone('leftout', line),
+    );
 
   private tellOfDoubts(order: OrderRecord): Promise<void> {
     return this.tellUntilRead(

@@ -4,7 +4,15 @@ import { demo } from '../../../testing/back-office.ts';
 import { OrderApiService } from '../../api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
 import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
-import { closeTill, fault, foliosOf, refuseOnce, requestsTo, Till } from '../../../testing/till.ts';
+import {
+  closeTill,
+  fault,
+  foliosOf,
+  letTimePass,
+  refuseOnce,
+  requestsTo,
+  Till,
+} from '../../../testing/till.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { voidOrders } from '../voiding.fixture.ts';
@@ -352,6 +360,16 @@ describe('payments on a hotel account', () => {
     expect(await charges()).toHaveLength(1);
   });
 
+  it('are charged once more after a void that failed, though a colleague changes the order before that is stored', async () => {
+    const saved = await till.save(await paidOnAccount('ACCT'));
+    await refuseOnce('order/void', 'Not now.');
+    expect(await voidOrders(till, [saved])).toEqual({ rejected: false });
+    await answer('Not now.', 'OK');
+    await refuseOnce('order/save', 'Try again.');
+    for (let round = 0; round < 3; round++) await TestBed.inject(OutsideBooks).settle();
+    expect(await standing()).toEqual(['accountcharge']);
+  });
+
   it('are charged later while anybody has their order open, as its next save would be refused', async () => {
     await refuseOnce('posting:accountcharge', 'Closed for the night.');
     const { guestdata } = await till.save(await paidOnAccount('ACCT'));
@@ -365,6 +383,18 @@ describe('payments on a hotel account', () => {
     expect(await charges()).toEqual([]);
     await books.settle();
     expect(await charges()).toHaveLength(1);
+  });
+
+  it('are not taken back for ever where the hotel refuses it', async () => {
+    const saved = await till.save(await paidOnAccount('ACCT'));
+    await refuseOnce('posting:accountchargevoid', 'The account is closed.', { times: 99 });
+    expect(await voidOrders(till, [saved])).toEqual({ result: true });
+    await answer('The account is closed.', 'OK');
+    const books = TestBed.inject(OutsideBooks);
+    await books.settle();
+    letTimePass(8 * 24 * 3_600_000);
+    for (let round = 0; round < 3; round++) await books.settle();
+    expect(await requestsTo('posting:accountchargevoid')).toHaveLength(3);
   });
 
   it('are named when the page died while the hotel took their charge back', async () => {

@@ -1,16 +1,18 @@
 import { TestBed } from '@angular/core/testing';
-import type { PeripheralDevice } from '../../core/records/master-data.ts';
-import { PrintService } from '../../print/print.service.ts';
-import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
-import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
-import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
-import { demo } from '../../testing/back-office.ts';
-import { closeTill, fault, foliosOf, type StoredFolio, Till } from '../../testing/till.ts';
-import { OrderApiService } from '../api/order-api.service.ts';
-import type { OrderRecord } from '../engine/order-record.ts';
-import { OrderPrinter } from '../ports.ts';
-import { CutOffSaves } from './cut-off-saves.ts';
-import { voidOrders } from './voiding.fixture.ts';
+import { RequestError } from '../../../core/api/server-reply.ts';
+import type { PeripheralDevice } from '../../../core/records/master-data.ts';
+import { PrintService } from '../../../print/print.service.ts';
+import { ContactlessOrderService } from '../../../services/online-orders/contactless-order.service.ts';
+import type { QueueEntry } from '../../../services/online-orders/online-topics.ts';
+import { OrderActions } from '../../../services/order-actions/order-actions.service.ts';
+import { demo } from '../../../testing/back-office.ts';
+import { closeTill, fault, foliosOf, letTimePass, type StoredFolio, Till } from '../../../testing/till.ts';
+import { OrderApiService } from '../../api/order-api.service.ts';
+import type { OrderRecord } from '../../engine/order-record.ts';
+import { OrderPrinter } from '../../ports.ts';
+import { CutOffSaves } from '../cut-off-saves.ts';
+import { OwedReceipts } from '../owed-receipts.ts';
+import { voidOrders } from '../voiding.fixture.ts';
 
 type Road = (till: Till, order: OrderRecord) => Promise<unknown>;
 
@@ -171,4 +173,20 @@ it('a receipt that is printed again has the code that was missing on the first',
   await TestBed.inject(OrderActions).print(guestdata);
   expect(await invoices()).toEqual(['Invoice']);
   expect(print.mock.lastCall?.[1].guestdata.FISCAL).toBeTruthy();
+});
+
+it('a settlement that is heard of a day later is told, and prints nothing more', async () => {
+  const till = await Till.open();
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, ...PORTAL });
+  const order = till.pay(await till.take());
+  order.guestdata.gstin_number = 'TAX-9';
+  const owedReceipts = TestBed.inject(OwedReceipts);
+  const settled = owedReceipts.sendNoted({ orders: [order], receipt: 'wanted' }, async () => {
+    await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: order });
+    throw new RequestError(0, 'No answer');
+  });
+  await expect(settled).rejects.toThrow('No answer');
+  letTimePass(25 * 60 * 60_000);
+  await owedReceipts.settle();
+  expect([await invoices(), till.printed]).toEqual([['Invoice'], []]);
 });
