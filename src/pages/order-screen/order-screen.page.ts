@@ -21,7 +21,6 @@ import { isEmpty } from '../../core/records/values.ts';
 import { text, TextPipe } from '../../core/texts/text.ts';
 import { type OrderRecord, ReceiptType } from '../../order/engine/order-record.ts';
 import { Failures } from '../../ui/failures.ts';
-import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { UsageAnalytics } from '../../platform/usage-analytics.ts';
 import { DineInService } from '../../services/dine-in/dine-in.service.ts';
 import { PeripheralService } from '../../services/peripherals/peripheral.service.ts';
@@ -33,6 +32,8 @@ import { TablePickerComponent } from '../dine-in/table-picker.component.ts';
 import { displayConfigOf } from '../shared/tiles/menu-preview.rules.ts';
 import { OrderLeaving } from './actions/order-leaving.service.ts';
 import { OrderSaving } from './actions/order-saving.service.ts';
+import { OrderSending } from './actions/order-sending.service.ts';
+import { OrderSettling } from './actions/order-settling.service.ts';
 import { OrderAreaComponent } from './menu-side/order-area.component.ts';
 import { ChangeWatch } from './open-orders/change-watch.service.ts';
 import { isNew } from './open-orders/open-orders.rules.ts';
@@ -68,7 +69,17 @@ const FOCUS_AFTER_MS = 1000;
     TextPipe,
     ToolButtonComponent,
   ],
-  providers: [OpenOrders, OrderSwitch, RunningStrip, ChangeWatch, OrderSaving, OrderLeaving, OrderDisplays],
+  providers: [
+    OpenOrders,
+    OrderSwitch,
+    RunningStrip,
+    ChangeWatch,
+    OrderSending,
+    OrderSaving,
+    OrderSettling,
+    OrderLeaving,
+    OrderDisplays,
+  ],
   changeDetection: ChangeDetectionStrategy.Eager,
   host: { class: 'order-screen' },
   templateUrl: './order-screen.page.html',
@@ -89,6 +100,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly strip = inject(RunningStrip);
   private readonly changeWatch = inject(ChangeWatch);
   private readonly saving = inject(OrderSaving);
+  private readonly settling = inject(OrderSettling);
   private readonly leaving = inject(OrderLeaving);
   private readonly displays = inject(OrderDisplays);
   protected readonly quickPayService = inject(QuickPayService);
@@ -128,14 +140,14 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     this.orderSwitch.shown.subscribe((order) => this.presentOrder(order));
     this.strip.start();
     this.displays.start();
-    void unlessDismissed(this.peripheralService.checkCloudPrintStatus());
+    void this.peripheralService.prepareCloudPrint();
   }
 
   ionViewDidEnter(): void {
     // The swipe belongs to the two panes here.
     void this.menuCtrl.swipeGesture(false, 'appMenu');
     this.setFocusField(this.activeItemCodeScane);
-    if (this.openSettlement) void this.saving.openSettlePanel();
+    if (this.openSettlement) void this.settling.openSettlePanel();
   }
 
   ngDoCheck(): void {
@@ -165,7 +177,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
       case 'closeOrder':
         return this.leaving.close();
       case 'settleOrder':
-        return this.saving.openSettlePanel();
+        return this.settling.openSettlePanel();
       case 'printReceipt':
         return this.saving.printReceipt();
       case 'appliedExtraCharge':
@@ -180,9 +192,9 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
       case 'quickPay':
         return this.saving.quickPay(data);
       case 'settleByDefault':
-        return this.saving.openSettlePanel({ byDefault: true });
+        return this.settling.openSettlePanel({ byDefault: true });
       case 'postNfinish':
-        return this.saving.finishPosted(data);
+        return this.settling.finishPosted(data);
       case 'guestdata-changed':
         return this.orderSwitch.followGuest(data);
       case 'detailViewer':
