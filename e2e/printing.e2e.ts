@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
 import { isSave, killDuring, reloadOnceSaved, setNetwork } from './network-steps.ts';
@@ -384,6 +384,12 @@ test('the web prints through the relay window, which takes jobs from the applica
   await office.demo('table/terminal', { where: { terminalunkid }, set: { devicelist: served } });
   await page.addInitScript("globalThis.PLATFORM = 'web'");
   await openOrderScreen(page);
+  // Over a slow line, the window is there long before its page.
+  const comeLate = async (route: Route) => {
+    await page.waitForTimeout(3000);
+    await route.continue();
+  };
+  await context.route('**/printing.html*', comeLate, { times: 1 });
   await tapItem(page, 'Mains', RIBS);
   await tapItem(page, 'Cold drinks', JUICE);
   await save(page);

@@ -9,6 +9,8 @@ export interface Settings {
   socketPorts?: Record<string, number>;
   /** The data and API version. */
   v?: string;
+  /** From which alone `printing.html` takes jobs: the application's scheme, host and port; else https and that page's host. */
+  applicationHostName?: string;
   // Servers that stand beside the back office; without a setting, the back office answers for them.
   imageHostName?: string;
   paymentHostName?: string;

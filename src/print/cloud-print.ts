@@ -66,8 +66,8 @@ export class CloudPrint {
   private readonly untaken = new Map<string, () => void>();
   /** Since when the print server has been there and left jobs without an answer. */
   private silentSince?: number;
-  /** Ends once the print server that is there now has answered, or seems to be one that doesn't. */
-  private greeted?: Promise<unknown>;
+  /** The print server that was last asked for an answer: `isOver` once that has come, or it seems to be one that gives none. */
+  private greeted?: { server: Id; isOver: Promise<unknown> };
 
   constructor() {
     this.greet();
@@ -163,7 +163,7 @@ export class CloudPrint {
   private async handOver(job: HandedPrint): Promise<boolean> {
     const sent = await this.send(job);
     if (!sent) return false;
-    if (!this.isAnswering) await this.greeted;
+    if (!this.isAnswering) await this.greeted?.isOver;
     const isTaken = !this.isAnswering || (await sent.taken);
     if (!isTaken) this.noteSilence();
     return isTaken;
@@ -171,11 +171,14 @@ export class CloudPrint {
 
   /** Finds out whether the print server answers, before the first ticket depends on it. */
   private greet(): void {
-    if (this.isSignedOut || !this.server || this.isSwitchedOff || this.isAnswering) return;
+    const { server } = this;
+    if (this.isSignedOut || !server || this.isSwitchedOff || this.isAnswering) return;
+    if (this.greeted?.server === server) return;
     const greeting = { type: 'greeting', printData: { guestdata: {} }, mark: randomUuid() } as const;
-    this.greeted ??= this.send(greeting)
+    const isOver = this.send(greeting)
       .then((sent) => (sent ? sent.taken : (this.greeted = undefined)))
       .catch(this.messages.log);
+    this.greeted = { server, isOver };
   }
 
   /** Nothing when it wasn't sent. `taken`: the print server has said in time that it has it. */

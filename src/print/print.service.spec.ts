@@ -236,6 +236,12 @@ describe('without printers, through the print server', () => {
     answers = false;
     await service.printKot(order, false, true);
     await expect.element(notPrinted).toBeVisible();
+
+    // Another outlet has another one.
+    const terminal = till.storage.read('selectedTerminal')!;
+    till.storage.add('selectedTerminal', { ...terminal, cloudserver_terminalunkid: '98' });
+    TestBed.inject(EventBus).publish('cloudprint:update-cloudprint-name', { status: 'active' });
+    await expect.poll(() => handed.at(-1)).toMatchObject({ type: 'greeting' });
   });
 
   it('asks nobody again about labels and the pass where the server has no such printers', async () => {
@@ -462,8 +468,17 @@ describe('what has not come out', () => {
     const grown = till.addLine(order);
     await print(grown);
     await expect.poll(printed).toEqual([isBill('Receipt 1')]);
+
+    // Also after one that the guest has.
+    await switchKitchen('off');
+    const whole = till.addLine(grown);
+    await print(whole);
+    await expect.element(notPrinted).toBeVisible();
+    await switchKitchen('on');
+    await print(whole);
+    await expect.poll(printed).toEqual([isBill('Receipt 1'), isBill('Receipt 2')]);
     expect(ask).not.toHaveBeenCalled();
-    await print(grown);
+    await print(whole);
     expect(ask.mock.calls.map(([operation]) => operation)).toEqual(['ReprintReceipt']);
   });
 

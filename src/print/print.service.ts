@@ -221,10 +221,9 @@ export class PrintService {
     const rights = this.common.orderPrivilege();
     const countsAs = countedAs(order, kind);
     const counted = num(order.guestdata[BILL_COUNTERS[countsAs]]);
-    const owed = Number(this.journal.owesBill(countsAs, order.guestdata.guestunkid));
-    const others = countsAs === 'GUESTCHECK' ? this.printedChecks.countOthers(order) : 0;
-    // The one that is owed may be among the others.
-    const printed = counted - Math.max(owed, others);
+    const isOwed = this.journal.owesBill(countsAs, order.guestdata.guestunkid);
+    const others = countsAs === 'GUESTCHECK' ? this.printedChecks.countOthers(order, isOwed) : 0;
+    const printed = counted - Number(isOwed) - others;
     const [mayPrint, operation] =
       kind === 'RECEIPT'
         ? ([rights.canPrintReciept, 'Receipt'] as const)

@@ -29,19 +29,27 @@ export class PrintedChecks {
   private readonly storage = inject(StorageService);
   private readonly failures = new Failures('PRINTING');
 
-  /** `instead`: the order's last one never came out, and may have come to another sum. */
+  /** `instead`: of the order's last one, which never came out, and may have come to another sum. */
   note(order: PrintedOrder, instead = false): void {
     const check = checkOf(order);
-    const failed = instead ? this.all.findLastIndex((one) => one.order === check.order) : -1;
-    const others = this.all.filter((_, index) => index !== failed);
+    const others = instead ? this.withoutLast(check) : this.all;
     // A full store must not keep the bill from the guest.
     this.failures.onlyLog(() => this.storage.add('printedChecks', [...others, check].slice(-REMEMBERED)));
   }
 
-  /** How many of the order's guest checks were other bills: before a dish was added, or a part paid. */
-  countOthers(order: PrintedOrder): number {
+  /**
+   * How many of the order's guest checks were other bills: before a dish was added, or a part paid. `isLastOwed`: the last one
+   * never came out, and is none of them.
+   */
+  countOthers(order: PrintedOrder, isLastOwed = false): number {
     const check = checkOf(order);
-    return this.all.filter((one) => one.order === check.order && one.sums !== check.sums).length;
+    const checks = isLastOwed ? this.withoutLast(check) : this.all;
+    return checks.filter((one) => one.order === check.order && one.sums !== check.sums).length;
+  }
+
+  private withoutLast({ order }: PrintedCheck): PrintedCheck[] {
+    const last = this.all.findLastIndex((one) => one.order === order);
+    return this.all.filter((_, index) => index !== last);
   }
 
   private get all(): PrintedCheck[] {

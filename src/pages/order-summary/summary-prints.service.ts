@@ -21,7 +21,7 @@ export class SummaryPrints {
   /** True when the usual receipt was asked for. A company with a bill of its own gets the choice at `tap`. */
   async printReceipt(keys: OrderKeys, tap: Event): Promise<boolean> {
     if (!isOn(this.storage.read('allow_custom_receipt'))) return this.orderActions.print(keys);
-    const orderObj = await this.orderActions.read(keys);
+    const orderObj = await this.orderActions.readBill(keys);
     if (!orderObj) return false;
     const choice = this.modalCtrl.createPopover(
       loadPage('CustomReceiptComponent'),
@@ -33,7 +33,7 @@ export class SummaryPrints {
   }
 
   async generatePdf(keys: OrderKeys): Promise<false> {
-    const order = await this.orderActions.read(keys);
+    const order = await this.orderActions.readBill(keys);
     if (!order) return false;
     // Asked first, so that no manager is fetched in vain.
     if (!this.printService.generatePdf(order)) {

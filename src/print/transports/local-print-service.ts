@@ -65,6 +65,8 @@ export class LocalPrintService {
 
   private async sendToPopup(jobs: PrintJob[]): Promise<Outcome[]> {
     const page = new URL(AppEnvironment.urls.printingUrl, location.href);
+    // The page that a browser may have kept from an older build says nothing when it is done.
+    page.search = 'answers';
     const relay = window.open(page, '_blank', RELAY_WINDOW);
     if (!relay) {
       const outcome = this.askForPopups();
@@ -72,21 +74,38 @@ export class LocalPrintService {
     }
     const setting = this.common.getCompanysetting().delayPrintBySecond;
     await delay(isEmpty(setting) ? RELAY_DELAY_MS : Number(setting));
-    if (relay.closed) return jobs.map((job) => this.messages.failed(job, NOT_REACHED, new NotReached()));
+    if (!(await within(TIMEOUT_MS, opening(relay)))) {
+      relay.close();
+      return jobs.map((job) => this.messages.failed(job, NOT_REACHED, new NotReached()));
+    }
     await Promise.all(jobs.map(async (job) => job.got?.('perhaps')));
-    const [answers, presence] = [new MessageChannel(), new MessageChannel()];
+    const { port1: answers, port2 } = new MessageChannel();
     const answered = new Promise<boolean[]>((resolve) => {
-      answers.port1.onmessage = ({ data }) => resolve(data as boolean[]);
+      answers.onmessage = ({ data }) => resolve(data as boolean[]);
     });
-    // A page that the browser has kept from an older build says nothing, also not when it is done.
-    let isSilent = true;
-    presence.port1.onmessage = () => (isSilent = false);
-    relay.postMessage(JSON.stringify(jobs), page.origin, [answers.port2, presence.port2]);
-    const closed = closing(relay).then(() => jobs.map(() => isSilent));
+    relay.postMessage(JSON.stringify(jobs), page.origin, [port2]);
     const pages = jobs.flatMap((job) => job.htmlarray).length;
-    const isThere = await within(pages * TIMEOUT_MS + RELAY_DELAY_MS, Promise.race([answered, closed]));
-    for (const { port1 } of [answers, presence]) port1.close();
+    const isThere = await within(
+      pages * TIMEOUT_MS + RELAY_DELAY_MS,
+      Promise.race([answered, closing(relay)]),
+    );
+    answers.close();
     return jobs.map((job, index) => (isThere?.[index] ? 'printed' : this.messages.failed(job, NOT_REACHED)));
+  }
+}
+
+/** Over a slow line its page comes late, and hears nothing of what was said before. False when somebody closes the window. */
+async function opening(relay: Window): Promise<boolean> {
+  while (!relay.closed && isEmptyWindow(relay)) await delay(RELAY_DELAY_MS);
+  return !relay.closed;
+}
+
+/** Only what has no page yet is open to this one, whose address differs. */
+function isEmptyWindow(relay: Window): boolean {
+  try {
+    return relay.location.href === 'about:blank';
+  } catch {
+    return false;
   }
 }
 

@@ -107,6 +107,12 @@ export class OrderActions {
     return this.failures.attempt(() => this.orderOp.getOrder(keys));
   }
 
+  /** For another receipt: the first may have come without the tax office's code. */
+  async readBill(keys: OrderKeys): Promise<OrderRecord | undefined> {
+    await this.loader.during(() => this.outsideBooks.settleOrder(keys));
+    return this.read(keys);
+  }
+
   /** Settles over the list. True once the payments are saved. */
   async settle(keys: OrderKeys): Promise<boolean> {
     if (!this.checkSaved([keys.foliounkid])) return false;
@@ -128,8 +134,7 @@ export class OrderActions {
     if (this.printing.has(guestunkid)) return false;
     this.printing.add(guestunkid);
     try {
-      await this.loader.during(() => this.outsideBooks.settleOrder(keys));
-      const order = await this.read(keys);
+      const order = await this.readBill(keys);
       if (order) await (await this.printService()).printingWrapper('printOrder', order);
       return !!order;
     } finally {
