@@ -133,7 +133,8 @@ export class PaymentJournal {
     }
     const noted = { guestdata: entry, orderdata: entry.orderdata ?? [] };
     const recorded = entry.sent !== undefined && (await this.lookup.recorded(noted, entry.sent));
-    if (!this.isSignedIn) return;
+    // Another tab may have told it meanwhile.
+    if (!this.isSignedIn || !this.all.some(isEqual(entry))) return;
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
     if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
     if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
@@ -178,8 +179,8 @@ export class PaymentJournal {
   }
 
   private replace(told: PaymentUnderWay, ...by: PaymentUnderWay[]): void {
-    const isOther = (entry: PaymentUnderWay) => JSON.stringify(entry) !== JSON.stringify(told);
-    this.store([...this.all.filter(isOther), ...by]);
+    const isTold = isEqual(told);
+    this.store([...this.all.filter((entry) => !isTold(entry)), ...by]);
   }
 
   private store(entries: PaymentUnderWay[]): void {
@@ -188,6 +189,9 @@ export class PaymentJournal {
       this.failures.onlyLog(() => this.storage.add('payment-under-way', entries));
   }
 }
+
+const isEqual = (told: PaymentUnderWay) => (entry: PaymentUnderWay) =>
+  JSON.stringify(entry) === JSON.stringify(told);
 
 /** Of the payment that has been sent. */
 const hashOf = (entry: PaymentUnderWay): number | undefined => ('sent' in entry ? entry.sent : undefined);

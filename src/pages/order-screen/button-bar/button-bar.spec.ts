@@ -105,6 +105,26 @@ describe('no charge', () => {
     expect(await charging).toBe(false);
   });
 
+  it('owes less for a saved dish that is taken off, and nobody is asked what becomes of the money', async () => {
+    const counter = await Counter.signIn();
+    const { till } = counter;
+    const order = till.addLine(await till.take(1, 5));
+    const { cfaccountunkid } = till.storage
+      .read('APP_NoChargeAccounts')!
+      .find((row) => row.business_name === 'Staff meals')!;
+    order.guestdata.nochargeaccount = cfaccountunkid;
+    const onAccount = { cfaccountunkid, paymenttype: 'CITYLEDGER' };
+    await counter.open(await till.save(till.pay(order, 'CASH', onAccount)));
+    await button('Remove').last().click();
+    await answer('Void', 'Void');
+    await page.getByRole('option').first().click();
+    await allClosed();
+
+    const { finalTotal } = till.orderOp.calculateOrderAmount(structuredClone(counter.order));
+    await Promise.all([counter.saveEnded(), counter.press('Save')]);
+    expect(await foliosOf(order)).toMatchObject([{ paymentdata: [{ amount: finalTotal, void: 0 }] }]);
+  });
+
   it('puts the balance on the last payment that is not void', async () => {
     const { till } = await Counter.signIn();
     const order = await till.take(1, 5);

@@ -41,6 +41,8 @@ export class SaveQuestions {
   /** A save closes an order whose payments more than cover it, as after a void: nobody would think of the rest. */
   async mayKeepSurplus(entry: UnsavedOrderEntry): Promise<boolean> {
     const { modified: order } = entry;
+    // Its account pays what the order costs by then.
+    if (order.guestdata.ordertype === 'NOCHARGE') return true;
     takeBackCorrection(entry);
     // With a new payment the save is refused.
     if (unsavedPayments(order).length || this.surplusOf(order) <= 0) return true;

@@ -84,6 +84,20 @@ describe('quick pay', () => {
     expect(showCard(await till.take(1, without)).texts('.pay span')).toEqual([]);
   });
 
+  it('takes cash while the line is going, and the hotel hears of it with the order', async () => {
+    const order = await till.take();
+    order.guestdata.display_order_no = 'New Order-1';
+    const { pay, events } = showCard(order);
+    addViewpoint(['a', 'b', 'c', 'd', 'HOUSE']);
+    await fault('integration_settings/getdata', 'lose-request', { times: 99 });
+    pay();
+    await expect.poll(() => events).toHaveLength(1);
+    await demo('faults', undefined, 'DELETE');
+    await till.save(order);
+    const [{ remark }] = await requestsTo<{ remark: string }>('posting:accountcharge');
+    expect(remark).not.toContain('New Order');
+  });
+
   it("charges the hotel's account first, and takes no payment while that fails", async () => {
     const order = await till.take();
     const { pay, events } = showCard(order);

@@ -25,6 +25,7 @@ const keysOf = (card: FullCard): OrderKeys => ({
 const toVoid = (card: FullCard): SelectedOrder => ({
   foliounkid: String(card.foliounkid),
   isSettled: dueOf(card) <= 0,
+  due: dueOf(card),
   orderDate: (card.order_datetime ?? card.orderInfo?.guestdata.time ?? '').split(' ')[0],
 });
 

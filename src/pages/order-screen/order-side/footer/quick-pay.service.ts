@@ -20,7 +20,7 @@ import { isMereLine } from '../../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../../order/order.service.ts';
 import { Failures } from '../../../../ui/failures.ts';
 import { AccountCharges } from '../../../../order/roads/hotel/account-charges.ts';
-import { orderParams, paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
+import { paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
 import { type AskedTender, TenderChecks } from '../../../../order/roads/tender-checks.ts';
 import { HeldDishes } from '../../../../services/order-actions/held-dishes.service.ts';
 import { RoomCharge } from '../../../../services/settlement/room-charge.ts';
@@ -124,12 +124,6 @@ export class QuickPayService {
   private async chargeHotel(order: OrderRecord, payment: PaymentLine): Promise<void> {
     await this.accountCharges.claim(order);
     if (!awaitsCharge(payment) || !this.internetService.online) return;
-    const header = order.guestdata;
-    // The hotel's books name it. Its save keeps that number.
-    if (isOn(header.isNewOrder) && !header.sendForSync) {
-      const numbered = { display_order_no: orderParams.getNextKotNumber(), sendForSync: true };
-      Object.assign(header, numbered, { manageordno: Common.manageCentralizeOrder() });
-    }
     try {
       await this.loader.during(() => this.accountCharges.charge(order, payment));
     } catch (failure) {
