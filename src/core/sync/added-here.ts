@@ -39,7 +39,12 @@ export const addedBefore = (own: OrderRecord, before: OrderRecord, merged: Order
     .flatMap((line) => {
       const [here, now] = [storedOf(own.orderdata, line), storedOf(merged.orderdata, line)];
       const isLost = isLive(line) && !!here && isVoided(here) && !!now && isVoided(now);
-      const added = isLost ? round4(line.quantity - here.quantity) : 0;
+      if (!isLost) return [];
+      // What was voided earlier of the same dish has a line of its own.
+      const parts = own.orderdata.filter(
+        (part) => !part.foliodetailunkid && isVoided(part) && part.productunkid === line.productunkid,
+      );
+      const added = [here, ...parts].reduce((left, { quantity }) => round4(left - quantity), line.quantity);
       return added > 0 ? `${added} ${line.product_name}` : [];
     })
     .join(', ');

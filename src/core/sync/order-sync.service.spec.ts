@@ -296,6 +296,17 @@ it.each<[string, Change, Change, Change, string]>([
   expect(told.mock.calls).toEqual(lost ? [[[names]]] : []);
 });
 
+it('takes no part of a dish that was voided here earlier for an order of others', async () => {
+  const told = vi.fn();
+  TestBed.inject(EventBus).subscribe('app:dishesUnbilled', told);
+  const saved = await saveElsewhere(changed(running, { quantity: 2, hold: 0 }));
+  const own = changed(saved, { quantity: 1, void: 1 });
+  own.orderdata.push({ ...structuredClone(own.orderdata[0]), foliodetailunkid: '', hash_code: 1 });
+  await store(own);
+  expect(await sync()).toBe('completed');
+  expect(told).not.toHaveBeenCalled();
+});
+
 it('says what is due on an order that was paid here, and had grown elsewhere', async () => {
   const told = vi.fn();
   TestBed.inject(EventBus).subscribe('app:ordersGrownElsewhere', told);

@@ -158,10 +158,10 @@ export class OutsideBooks implements OrderBooks {
     if (!stored) return false;
     if (this.isBeingVoided(stored)) return undefined;
     this.hotelBooks.tellOfMissingCharge(stored);
-    const order = await this.tellHotelLater(stored);
+    const order = await this.tellHotelLater(stored, !isOld);
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(order, true);
-    // A hotel that has refused it for days will go on doing so, and the user has read why.
+    // A hotel that has refused it for days will go on doing so: this time the user has read why.
     const isOwed = !isOld && this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
     return (isTold && !isOwed && !this.awaitsGuest(order)) || undefined;
   }
@@ -185,14 +185,14 @@ export class OutsideBooks implements OrderBooks {
   }
 
   /** Its ids are stored with the order, so nobody may have that open. */
-  private async tellHotelLater(stored: OrderRecord): Promise<OrderRecord> {
+  private async tellHotelLater(stored: OrderRecord, isQuiet: boolean): Promise<OrderRecord> {
     const share = this.hotelBooks.ownShareOf(stored);
     if (!this.hotelBooks.owes(share)) return stored;
     if (stored.guestdata.isvoid) {
-      await this.hotelBooks.settle([share], true);
+      await this.hotelBooks.settle([share], isQuiet);
       return stored;
     }
-    return (await this.freeOrders.has(stored)) ? this.tellHotel(stored, true) : stored;
+    return (await this.freeOrders.has(stored)) ? this.tellHotel(stored, isQuiet) : stored;
   }
 
   /** Its ids are to be stored, too. */

@@ -269,7 +269,7 @@ describe('card refunds', () => {
     await answer('Not now.', 'OK');
     const books = TestBed.inject(OutsideBooks);
     await books.settle();
-    await answer(`take the money again: ${order.guestdata.display_order_no}`, 'OK');
+    await answer(`Void it again: ${order.guestdata.display_order_no}`, 'OK');
     await books.settle();
     expect(till.storage.read('unheardOrders')).toEqual([]);
     expect(await voidOrders(till, [order])).toEqual({ result: true });

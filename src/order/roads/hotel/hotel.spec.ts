@@ -385,7 +385,7 @@ describe('payments on a hotel account', () => {
     expect(await charges()).toHaveLength(1);
   });
 
-  it('are not taken back for ever where the hotel refuses it', async () => {
+  it('are not taken back for ever where the hotel refuses it, which is said once more', async () => {
     const saved = await till.save(await paidOnAccount('ACCT'));
     await refuseOnce('posting:accountchargevoid', 'The account is closed.', { times: 99 });
     expect(await voidOrders(till, [saved])).toEqual({ result: true });
@@ -394,6 +394,7 @@ describe('payments on a hotel account', () => {
     await books.settle();
     letTimePass(8 * 24 * 3_600_000);
     for (let round = 0; round < 3; round++) await books.settle();
+    await answer('The account is closed.', 'OK');
     expect(await requestsTo('posting:accountchargevoid')).toHaveLength(3);
   });
 
