@@ -12,7 +12,7 @@ import { AccountPostings } from './roads/hotel/account-postings.ts';
 import { HotelRequests } from './roads/hotel/hotel-requests.ts';
 import { RoomPosting } from './roads/hotel/room-posting.ts';
 import { ManagerGate } from '../ui/manager/manager-gate.ts';
-import { orderParams, orderTotals } from './roads/order-arithmetic.ts';
+import { orderParams, orderTotals } from './order-arithmetic.ts';
 import { OutletSetup } from './roads/outlet-setup.ts';
 import { RecallRoad } from './roads/recall-road.ts';
 import { RegroupRoad } from './roads/regroup-road.ts';

@@ -20,7 +20,7 @@ import type { OrderRecord, PaymentLine } from '../order/engine/order-record.ts';
 import { OrderService } from '../order/order.service.ts';
 import { OrderPrinter } from '../order/ports.ts';
 import { storedMaster } from '../order/stored-master.ts';
-import { orderParams, paymentFactory } from '../order/roads/order-arithmetic.ts';
+import { orderParams, paymentFactory } from '../order/order-arithmetic.ts';
 
 export type StoredFolio = OrderRecord & {
   foliounkid: string;

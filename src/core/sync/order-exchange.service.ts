@@ -21,7 +21,7 @@ import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { addedBefore, addedHere, takenOff } from './added-here.ts';
-import { tellsTaxOffice } from './fiscal-vouchers.ts';
+import { tellsTaxOffice } from '../device/tells-tax-office.ts';
 import { OrderBooks } from './order-books.ts';
 import {
   acceptedAs,

@@ -8,7 +8,7 @@ import { isBlank, isOn, num } from '../engine/amounts.ts';
 import { nothingDue } from '../engine/is-settled.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { orderTotals } from '../roads/order-arithmetic.ts';
+import { orderTotals } from '../order-arithmetic.ts';
 import { DiscountOffers } from './discount-offers.ts';
 
 /** Who has approved a discount in percent has seen the order as it was then, and not the dishes that came later. */

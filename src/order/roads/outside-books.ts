@@ -2,7 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { accepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
-import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
+import { fiscalPrinters, tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
 import { OrderBooks } from '../../core/sync/order-books.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
@@ -59,7 +59,7 @@ export class OutsideBooks implements OrderBooks {
     const concerned = orders.filter((order) => this.concerns(order));
     await this.taxOffice.look(concerned);
     await this.note(concerned);
-    await this.hotelBooks.settle(concerned);
+    await this.hotelBooks.tell(concerned);
   }
 
   /** `stored` is the back office's copy. It gets the tax office's answer, which its receipt must show. Never rejects. */
@@ -105,7 +105,7 @@ export class OutsideBooks implements OrderBooks {
   }
 
   async afterPosting(sent: OrderRecord, stored = sent): Promise<void> {
-    await this.hotelBooks.settle([sent]);
+    await this.hotelBooks.tell([sent]);
     await this.afterStoring(stored, sent);
   }
 
@@ -119,7 +119,7 @@ export class OutsideBooks implements OrderBooks {
     // Should the void fail, the hotel has to charge them again, and the user to hear of a card that has its money back.
     const { hotelBooks } = this;
     await this.note(orders.filter((order) => hotelBooks.owes(asVoid(order)) || hotelBooks.owes(order)));
-    await this.hotelBooks.settle(orders.map(asVoid));
+    await this.hotelBooks.tell(orders.map(asVoid));
   }
 
   /** Nobody knows yet, or they stand. */
@@ -160,8 +160,8 @@ export class OutsideBooks implements OrderBooks {
     this.hotelBooks.tellOfMissingCharge(stored);
     const order = await this.tellHotelLater(stored, !isOld);
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
-    const isTold = await this.taxOffice.tell(order, true);
-    // A hotel that has refused it for days will go on doing so: this time the user has read why.
+    // The portal or a hotel that has refused it for days will go on doing so: this time the user has read why.
+    const isTold = (await this.taxOffice.tell(order, true)) || (isOld && !fiscalPrinters().length);
     const isOwed = !isOld && this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
     return (isTold && !isOwed && !this.awaitsGuest(order)) || undefined;
   }
@@ -189,7 +189,7 @@ export class OutsideBooks implements OrderBooks {
     const share = this.hotelBooks.ownShareOf(stored);
     if (!this.hotelBooks.owes(share)) return stored;
     if (stored.guestdata.isvoid) {
-      await this.hotelBooks.settle([share], isQuiet);
+      await this.hotelBooks.tell([share], isQuiet);
       return stored;
     }
     return (await this.freeOrders.has(stored)) ? this.tellHotel(stored, isQuiet) : stored;
@@ -199,7 +199,7 @@ export class OutsideBooks implements OrderBooks {
   private async tellHotel(stored: OrderRecord, isQuiet = false): Promise<OrderRecord> {
     if (!this.hotelBooks.owes(stored)) return stored;
     const order = { ...structuredClone(stored), ispmsactive: true };
-    await this.hotelBooks.settle([order], isQuiet);
+    await this.hotelBooks.tell([order], isQuiet);
     if (JSON.stringify(order.paymentdata) === JSON.stringify(stored.paymentdata)) return stored;
     order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
     accepted(await this.orderApiService.syncOrder({ [order.guestdata.guestunkid]: order }));

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered, mayHaveArrived } from '../../core/api/refusal.ts';
-import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
+import { tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';

@@ -18,7 +18,7 @@ import { ABSORBED, type OrderRecord } from '../engine/order-record.ts';
 import { DayCloseGate } from './day-close-gate.ts';
 import { FollowUps } from './follow-ups.ts';
 import { GuestDishes } from './guest-dishes.ts';
-import { prepareToStore } from './order-arithmetic.ts';
+import { prepareToStore } from './prepare-to-store.ts';
 import { OutsideBooks } from './outside-books.ts';
 import { OwedReceipts } from './owed-receipts.ts';
 import { markedAsSaved } from './save.rules.ts';

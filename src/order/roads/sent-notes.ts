@@ -19,26 +19,20 @@ interface SentNote<Sent = unknown> {
   at: number;
 }
 
-declare module '../../core/records/stored-records.ts' {
-  interface KeptRecords {
-    givenUpOrders: SentNote[];
-    pendingVoids: SentNote[];
-    guestAnswers: SentNote[];
-    hubAnswers: SentNote[];
-    owedReceipts: SentNote[];
-    unheardOrders: SentNote[];
-    printCounts: SentNote[];
-  }
+interface NotedRecords {
+  givenUpOrders: SentNote[];
+  pendingVoids: SentNote[];
+  guestAnswers: SentNote[];
+  hubAnswers: SentNote[];
+  owedReceipts: SentNote[];
+  unheardOrders: SentNote[];
+  printCounts: SentNote[];
 }
 
-type NoteKey =
-  | 'givenUpOrders'
-  | 'pendingVoids'
-  | 'guestAnswers'
-  | 'hubAnswers'
-  | 'owedReceipts'
-  | 'unheardOrders'
-  | 'printCounts';
+declare module '../../core/records/stored-records.ts' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- It only adds these keys.
+  interface KeptRecords extends NotedRecords {}
+}
 
 const RETRY_MS = 10_000;
 /** For notes on which money hangs: a closing day, or a short holiday. */
@@ -54,8 +48,8 @@ type SettleOne<Sent> = (
 ) => Promise<boolean | undefined>;
 
 /**
- * What must be printed as soon as the back office has it, noted before it is sent. What a lost answer or a dead page
- * leaves is settled by this tab, or by the first that starts after it. Made where `inject` works.
+ * What is to be printed or told as soon as the back office has something, noted before that is sent. What a lost answer or a
+ * dead page leaves is settled by this tab, or by the first that starts after it. Made where `inject` works.
  */
 export class SentNotes<Sent> {
   private readonly storage = inject(StorageService);
@@ -63,7 +57,7 @@ export class SentNotes<Sent> {
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly common = new Common();
-  private readonly key: NoteKey;
+  private readonly key: keyof NotedRecords;
   private readonly settleOne: SettleOne<Sent>;
   private readonly lastsMs: number;
   private readonly retryMs: number;
@@ -78,7 +72,11 @@ export class SentNotes<Sent> {
    * `settleOne` prints what has arrived; false while that isn't there. It rejects when it can't tell, and gives undefined
    * when something is left to do. What is late needs no paper any more; what is old has been refused for days.
    */
-  constructor(key: NoteKey, settleOne: SettleOne<Sent>, { lastsMs = OWED_FOR_MS, retryMs = RETRY_MS } = {}) {
+  constructor(
+    key: keyof NotedRecords,
+    settleOne: SettleOne<Sent>,
+    { lastsMs = OWED_FOR_MS, retryMs = RETRY_MS } = {},
+  ) {
     this.key = key;
     this.settleOne = settleOne;
     this.lastsMs = lastsMs;

@@ -7,7 +7,7 @@ import { AppTimePipe } from '../../core/pipes/date.pipes.ts';
 import { CurrencyDecimalPipe } from '../../core/pipes/decimal.pipes.ts';
 import { searchable } from '../../core/search-text.ts';
 import { type TextKey, TextPipe } from '../../core/texts/text.ts';
-import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../order/order-arithmetic.ts';
 import type { QueueCounts } from '../../services/online-orders/contactless-client.ts';
 import { ContactlessOrderService } from '../../services/online-orders/contactless-order.service.ts';
 import { onQueueChange } from '../../services/online-orders/queue-changes.ts';

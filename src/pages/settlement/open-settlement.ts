@@ -8,7 +8,7 @@ import { pick } from '../../order/engine/pick.ts';
 import { NO_CHANGE, Settlement } from '../../order/engine/settlement/settlement.ts';
 import type { Tender, TenderOffer } from '../../order/engine/settlement/tenders.ts';
 import type { OrderKeeper } from '../../order/ports.ts';
-import { orderParams } from '../../order/roads/order-arithmetic.ts';
+import { orderParams } from '../../order/order-arithmetic.ts';
 import { TenderChecks } from '../../order/roads/tender-checks.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';

@@ -7,7 +7,7 @@ import type { OrderHeader, OrderRecord, PaymentLine } from '../../order/engine/o
 import { isExternalPosting } from '../../order/engine/settlement/tenders.ts';
 import type { SettlementResult } from '../../order/ports.ts';
 import { RoomPosting } from '../../order/roads/hotel/room-posting.ts';
-import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../order/order-arithmetic.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';

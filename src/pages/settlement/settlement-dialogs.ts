@@ -10,7 +10,7 @@ import type {
   SettlementResult,
   SettlementStart,
 } from '../../order/ports.ts';
-import { checkTotal } from '../../order/roads/order-arithmetic.ts';
+import { checkTotal } from '../../order/roads/prepare-to-store.ts';
 import { HeldDishes } from '../../services/order-actions/held-dishes.service.ts';
 import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { Failures } from '../../ui/failures.ts';

@@ -9,7 +9,7 @@ import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
 import { OrderDivision, type Side } from '../../order/engine/regroup/order-division.ts';
 import { Regrouper } from '../../order/engine/regroup/regrouper.ts';
-import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../order/order-arithmetic.ts';
 import { hidesSource } from '../../order/source-prices.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import type { TransferPair } from '../../services/regroup/regroup-editors.ts';

@@ -19,7 +19,7 @@ import type {
 import { rewardsOn } from '../../order/engine/rewards.ts';
 import type { ProductTile } from '../../order/items/item-records.ts';
 import { ItemService } from '../../order/items/item.service.ts';
-import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../order/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';

@@ -13,7 +13,7 @@ import type { OrderHeader, OrderItemLine, OrderRecord } from '../../order/engine
 import { RatePlanResolver } from '../../order/engine/rate-plan-resolver.ts';
 import { OrderPrinter } from '../../order/ports.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
-import { orderParams, orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderParams, orderTotals } from '../../order/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';

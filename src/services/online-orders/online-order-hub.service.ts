@@ -8,7 +8,7 @@ import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
 import { asSought } from '../../core/phone-number.ts';
 import { isNonZero, isOn, type Numeric, sameId } from '../../core/records/values.ts';
-import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
+import { tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
 import { text } from '../../core/texts/text.ts';
 import { type GuestEvent, GuestNotificationService } from '../../order/api/guest-notification.service.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';

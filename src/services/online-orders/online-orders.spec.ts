@@ -7,7 +7,7 @@ import { GuestNotificationService } from '../../order/api/guest-notification.ser
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import { VoidKind } from '../../order/engine/order-record.ts';
 import { OrderPrinter } from '../../order/ports.ts';
-import { paymentFactory } from '../../order/roads/order-arithmetic.ts';
+import { paymentFactory } from '../../order/order-arithmetic.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { PushRegistration } from '../../platform/push-registration.ts';
 import { PrintService } from '../../print/print.service.ts';

@@ -3,7 +3,7 @@ import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { type Numeric, sameId } from '../../core/records/values.ts';
-import { tellsTaxOffice } from '../../core/sync/fiscal-vouchers.ts';
+import { tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
 import { OWED_FOR_MS } from '../../order/engine/kitchen.ts';
 import { Failures } from '../../ui/failures.ts';

@@ -5,7 +5,7 @@ import { EventBus } from '../../core/event-bus.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { parseJson } from '../../core/records/values.ts';
 import type { OrderRecord, OrderTotals } from '../../order/engine/order-record.ts';
-import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../order/order-arithmetic.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { type DisplayConnection, DisplaySocket } from '../../platform/displays/display-socket.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';

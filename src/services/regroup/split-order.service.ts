@@ -4,7 +4,7 @@ import { isOn } from '../../order/engine/amounts.ts';
 import { divisorOf, isLive } from '../../order/engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord, OrderTypeName } from '../../order/engine/order-record.ts';
 import { Regrouper, type SplitMergeTransferSet } from '../../order/engine/regroup/regrouper.ts';
-import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../order/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';

@@ -5,7 +5,7 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import { sameId } from '../../order/engine/amounts.ts';
 import { blankOrder, type OrderHeader, type OrderRecord } from '../../order/engine/order-record.ts';
-import { orderParams, orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderParams, orderTotals } from '../../order/order-arithmetic.ts';
 import { Failures } from '../../ui/failures.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
 import { NavigateSelectableComponent } from '../../ui/pickers/navigate-selectable.component.ts';

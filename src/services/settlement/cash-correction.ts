@@ -14,7 +14,7 @@ import { Settlement } from '../../order/engine/settlement/settlement.ts';
 import { kindOf, type Tender } from '../../order/engine/settlement/tenders.ts';
 import { isSamePart } from '../../order/engine/stored-ids.ts';
 import { AccountCharges } from '../../order/roads/hotel/account-charges.ts';
-import { orderTotals } from '../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../order/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';

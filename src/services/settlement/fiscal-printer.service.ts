@@ -5,7 +5,7 @@ import { tunnel, type TunnelBody } from '../../core/api/request-body.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { isOn, type Numeric, parseJson } from '../../core/records/values.ts';
-import { type FiscalPrinter, fiscalPrinters } from '../../core/sync/fiscal-vouchers.ts';
+import { type FiscalPrinter, fiscalPrinters } from '../../core/device/tells-tax-office.ts';
 import { nothingDue } from '../../order/engine/is-settled.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import type { FiscalPrinters, FiscalResult } from '../../order/ports.ts';

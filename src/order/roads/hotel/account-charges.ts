@@ -11,7 +11,7 @@ import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
 import { isTakenHere, isUnstored } from '../../engine/payment-facts.ts';
 import { noteTrail, trailOf, UNTRACED } from '../../engine/settlement/account-trail.ts';
 import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
-import { orderTotals } from '../order-arithmetic.ts';
+import { orderTotals } from '../../order-arithmetic.ts';
 import { NeverAnswered, Reversals } from '../reversals.ts';
 import { HotelRequests } from './hotel-requests.ts';
 import { accountChargeAmounts, authOf, PmsCode, postingConfigOf } from './posting-forms.ts';

@@ -65,7 +65,7 @@ export class HotelBooks {
   }
 
   /** Writes the hotels' ids into the given orders. What has been carried out is not sent again. */
-  async settle(orders: OrderRecord[], isQuiet = false): Promise<void> {
+  async tell(orders: OrderRecord[], isQuiet = false): Promise<void> {
     const gone = orders.map((order) => chargesToTakeBack(order, this.reversals));
     for (const payment of gone.flat().filter(isTakenBackByHand)) this.reversals.owe('chargevoid', payment);
     const rooms = orders.flatMap((order, index) =>

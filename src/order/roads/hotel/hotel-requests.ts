@@ -11,7 +11,7 @@ import { PmsService, type PostingReply } from '../../api/pms.service.ts';
 import { num } from '../../engine/amounts.ts';
 import type { OrderHeader, OrderRecord } from '../../engine/order-record.ts';
 import { idOf } from '../../engine/settlement/account-trail.ts';
-import { orderTotals } from '../order-arithmetic.ts';
+import { orderTotals } from '../../order-arithmetic.ts';
 import {
   authOf,
   type ChargedRoom,

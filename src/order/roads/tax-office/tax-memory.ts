@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Common } from '../../../core/common.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { isEmpty, isOn, sameId } from '../../../core/records/values.ts';
-import { fiscalPrinters } from '../../../core/sync/fiscal-vouchers.ts';
+import { fiscalPrinters } from '../../../core/device/tells-tax-office.ts';
 import type { OrderRecord } from '../../engine/order-record.ts';
 import { isInDoubt, isStray, learnt, type TaxRoads, type Told } from '../../engine/outside/tax-office.ts';
 import { toldOf, type ToldSales, withTold } from '../../engine/outside/told-sales.ts';
@@ -14,8 +14,8 @@ declare module '../../../core/records/stored-records.ts' {
   }
 }
 
-/** A printer's codes are nowhere else where the back office doesn't keep them: a day's sales. */
-const REMEMBERED = 1000;
+/** A printer's codes are nowhere else where the back office doesn't keep them: a day's sales. Each sale rewrites them all. */
+const REMEMBERED = 300;
 const REMEMBERED_ELSEWHERE = 200;
 const ANSWERS = 8;
 

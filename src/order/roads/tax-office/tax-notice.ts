@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { fiscalPrinters } from '../../../core/sync/fiscal-vouchers.ts';
+import { fiscalPrinters } from '../../../core/device/tells-tax-office.ts';
 import { text } from '../../../core/texts/text.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import type { Notice } from '../../../ui/alert/notices.ts';

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { isUnanswered } from '../../../core/api/refusal.ts';
 import { escapeHtml } from '../../../core/html.ts';
 import { sameId } from '../../../core/records/values.ts';
-import { tellsTaxOffice } from '../../../core/sync/fiscal-vouchers.ts';
+import { tellsTaxOffice } from '../../../core/device/tells-tax-office.ts';
 import { text } from '../../../core/texts/text.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';

@@ -98,7 +98,8 @@ export class TaxPrinter {
 
   /** A printer may have something to print of an order that isn't paid yet. That is no sale, and isn't missed. */
   printUnpaid(order: OrderRecord): void {
-    if (!this.line.isOff) this.fiscal.callingFun(order).catch(this.failures.log);
+    // Nobody waits for it, and the order may be paid before it has left.
+    if (!this.line.isOff) this.fiscal.callingFun(structuredClone(order)).catch(this.failures.log);
   }
 
   /** Whether the paper of what has left without an answer lies in the printer. */

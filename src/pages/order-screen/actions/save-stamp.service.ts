@@ -4,7 +4,7 @@ import { DatabaseService } from '../../../core/database/database.service.ts';
 import { dateTimeText } from '../../../core/dates/date-forms.ts';
 import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { cutOffNote } from '../../../core/sync/push-notes.ts';
-import { orderParams } from '../../../order/roads/order-arithmetic.ts';
+import { orderParams } from '../../../order/order-arithmetic.ts';
 import { bringToDay } from '../../../order/roads/day-close.rules.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { hasChanged, isNew } from '../open-orders/open-orders.rules.ts';

@@ -12,7 +12,7 @@ import { isLive } from '../../../order/engine/line-facts.ts';
 import type { OrderRecord, PaymentLine, SoldLine } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { Failures } from '../../../ui/failures.ts';
-import { paymentFactory } from '../../../order/roads/order-arithmetic.ts';
+import { paymentFactory } from '../../../order/order-arithmetic.ts';
 import { HeldDishes } from '../../../services/order-actions/held-dishes.service.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { LoaderService } from '../../../ui/loader/loader.service.ts';

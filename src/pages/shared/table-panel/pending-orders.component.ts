@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, Input, type OnChanges } from '@angular/core';
 import { CurrencyDecimalPipe } from '../../../core/pipes/decimal.pipes.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
-import { orderTotals } from '../../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../../order/order-arithmetic.ts';
 import { ContactlessOrderService } from '../../../services/online-orders/contactless-order.service.ts';
 import { shownPart } from '../../../services/online-orders/engine/hub-form.ts';
 import type { QueueEntry } from '../../../services/online-orders/online-topics.ts';

@@ -15,7 +15,7 @@ import { Privilege } from '../../../core/privileges.ts';
 import { sameId } from '../../../core/records/values.ts';
 import { TextPipe } from '../../../core/texts/text.ts';
 import { ReceiptType } from '../../../order/engine/order-record.ts';
-import { orderTotals } from '../../../order/roads/order-arithmetic.ts';
+import { orderTotals } from '../../../order/order-arithmetic.ts';
 import { TenderChecks } from '../../../order/roads/tender-checks.ts';
 import { DineInService } from '../../../services/dine-in/dine-in.service.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';

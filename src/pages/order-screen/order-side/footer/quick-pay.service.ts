@@ -20,7 +20,7 @@ import { isMereLine } from '../../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../../order/order.service.ts';
 import { Failures } from '../../../../ui/failures.ts';
 import { AccountCharges } from '../../../../order/roads/hotel/account-charges.ts';
-import { paymentFactory } from '../../../../order/roads/order-arithmetic.ts';
+import { paymentFactory } from '../../../../order/order-arithmetic.ts';
 import { type AskedTender, TenderChecks } from '../../../../order/roads/tender-checks.ts';
 import { HeldDishes } from '../../../../services/order-actions/held-dishes.service.ts';
 import { RoomCharge } from '../../../../services/settlement/room-charge.ts';

@@ -1,16 +1,9 @@
 import { Refusal } from '../../core/api/refusal.ts';
 import { text } from '../../core/texts/text.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
-import { OrderParams } from '../engine/order-params.ts';
-import { OrderTotalsCalculator } from '../engine/order-totals.ts';
-import { PaymentFactory } from '../engine/payment-factory.ts';
+import { orderTotals } from '../order-arithmetic.ts';
 import { storedMaster } from '../stored-master.ts';
 import { isPaidAnew, numberIfPaid } from './save.rules.ts';
-
-// The engine's classes over the record store. They keep no state, so all roads share them.
-export const orderTotals = new OrderTotalsCalculator(storedMaster);
-export const orderParams = new OrderParams(storedMaster);
-export const paymentFactory = new PaymentFactory(storedMaster);
 
 /** Refuses an order whose lines have become less than its fixed discount. */
 export function checkTotal(order: OrderRecord): void {
