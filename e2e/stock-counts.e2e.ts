@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import writeExcelFile from 'write-excel-file/node';
+import { dayAfter } from '../src/services/inventory/engine/days.ts';
 import type { BackOffice } from './back-office.ts';
 import { expect, PHONE, test } from './fixtures.ts';
 import * as inv from './inventory-steps.ts';
@@ -106,7 +107,7 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   await inv.act(page, 'Recall');
   await inv.type(page, 'Candles', { [COUNTED]: '193' });
   await inv.expectCell(page, 'Candles', 'Difference', '-1.00 piece');
-  await inv.expectCell(page, WINE, 'Closing Stock', '1.92 box');
+  await inv.expectCell(page, WINE, 'Closing Stock', '2.00 box');
   await issue(item, 1);
 
   await pickDayBefore(page);
@@ -245,15 +246,17 @@ test('what was mended on paper, or found by a newer count, is not booked again',
   const [{ workingdate: day, outletunkid: outlet }] = await office.demo<Record<string, string>[]>(
     'table/outlet?outlettype=STORE',
   );
-  const [{ itemmasterunkid: item }] =
-    await office.demo<{ itemmasterunkid: string }[]>('table/item?name=Rice');
-  const move = (on: string, quantity: number) =>
-    office.demo('table/stock_move', { add: { document: '1', day: on, outlet, item, quantity } });
-  const rice = await inv.stockOnHand(office, 'Rice');
-  const count = async (found: number, hasMovedToday = true) => {
+  const move = async (on: string, quantity: number, name = 'Rice') => {
+    const [{ itemmasterunkid: item }] = await office.demo<{ itemmasterunkid: string }[]>(
+      `table/item?name=${name}`,
+    );
+    await office.demo('table/stock_move', { add: { document: '1', day: on, outlet, item, quantity } });
+  };
+  const [rice, flour] = await Promise.all(['Rice', 'Flour'].map((name) => inv.stockOnHand(office, name)));
+  const count = async (found: number, hasMovedToday = true, name = 'Rice') => {
     await inv.newDocument(page);
-    await inv.addLines(page, ['Rice']);
-    await inv.type(page, 'Rice', { [COUNTED]: String(found) });
+    await inv.addLines(page, [name]);
+    await inv.type(page, name, { [COUNTED]: String(found) });
     await button(page, 'Save').click();
     if (hasMovedToday) await inv.answer(page, 'After these goods had come or gone');
     await inv.backInRegister(page);
@@ -303,16 +306,24 @@ test('what was mended on paper, or found by a newer count, is not booked again',
   expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 40);
 
   // Recalled, a count shows what has been put right since, and is saved so.
-  await count(rice - 50);
-  await move('2020-01-01', -10);
+  await count(flour - 10, false, 'Flour');
+  await move('2020-01-01', -10, 'Flour');
   await inv.show(page, 'PS-0008');
   await inv.act(page, 'Recall');
   await expect(inv.register(page)).toHaveCount(0);
-  await inv.expectCell(page, 'Rice', 'Difference', '0.00 kg');
+  await inv.expectCell(page, 'Flour', 'Difference', '0.00 kg');
   await inv.save(page);
   await process('PS-0008');
   await processed('PS-0008');
-  expect(await inv.stockOnHand(office, 'Rice')).toBe(rice - 50);
+  expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 10);
+
+  // The note is written on the next day, and bears its date.
+  await count(flour - 17, false, 'Flour');
+  await move(dayAfter(day), -7, 'Flour');
+  await process('PS-0009');
+  await inv.answer(page, 'No, only papers came late or were corrected');
+  await processed('PS-0009');
+  expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 17);
 });
 
 test('wastage keeps its sign, and a void takes production back', async ({ page, office }) => {

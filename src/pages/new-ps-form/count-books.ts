@@ -4,7 +4,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { sameId, type Id } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
 import {
-  correctionOf,
+  isSameStock,
   readStandings,
   type BookTime,
   type Change,
@@ -25,7 +25,7 @@ import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { changeList, isSecond } from '../shared/inventory/count-questions.ts';
 import type { VoucherEditor } from '../shared/inventory/voucher-editor.ts';
-import { countedAt, findTime, readBooks } from './count-time.ts';
+import { findTime, readBooks } from './count-time.ts';
 
 /** What the books hold of the items of a count. Made where `inject` works. */
 export class CountBooks {
@@ -52,11 +52,10 @@ export class CountBooks {
     const { header, live } = this.editor;
     const clock = { workingDay: workingDay(), latestDay: latestDay() };
     const read = (time: BookTime, ids: Id[]) => this.invApi.getStockAt(time, ids);
-    for (const standing of await readStandings(header, live, read, clock)) {
-      const correction = correctionOf(standing);
-      if (!correction) continue;
-      computeCount(Object.assign(standing.line, correction));
-      this.corrected.add(standing.line);
+    for (const { line, then, sure } of await readStandings(header, live, read, clock)) {
+      if (then === undefined || isSameStock(then, sure)) continue;
+      computeCount(Object.assign(line, { bookstock: sure }));
+      this.corrected.add(line);
     }
   }
 
@@ -117,7 +116,7 @@ export class CountBooks {
     this.behind.clear();
     // Who chooses the end of a day that is over has said when it was counted.
     const isSaid = !isOfOpeningStock(time) && time.filterdate < workingDay();
-    const since = isSaid ? countedAt(endOfDay(time.filterdate)) : {};
+    const since = isSaid ? { tran_datetime: endOfDay(time.filterdate) } : {};
     for (const line of live) lines.change(line, { ...factsOf(line.itemmasterunkid), ...since });
     if (isSaid) this.booked.clear();
   }

@@ -1,8 +1,6 @@
-import { dateTimeText } from '../../core/dates/date-forms.ts';
 import type { Id } from '../../core/records/values.ts';
 import {
   atEnd,
-  atStart,
   idOf,
   type BookTime,
   type Change,
@@ -42,31 +40,11 @@ export interface Clock {
 
 /** Of each item what a count is set beside: its stock at that time, and all that is booked by now, on whatever day. */
 export async function readBooks(time: BookTime, ids: Id[], read: ReadStock, clock: Clock) {
-  const today = clock.workingTime.slice(0, 10);
-  const isThisMorning = isOfOpeningStock(time) && time.filterdate === today;
-  const reading = read(time, ids);
-  const [stock, morning, booked] = await Promise.all([
-    reading,
-    isThisMorning ? reading : read(atStart(today), ids),
-    read(atEnd(clock.latestDay), ids),
-  ]);
+  const [stock, booked] = await Promise.all([read(time, ids), read(atEnd(clock.latestDay), ids)]);
   // What is booked meanwhile may be missing in them: they are as of the time at which they were asked for.
   const tran_datetime = readingTime(clock.workingTime, clock.now);
-  const fieldsOf = (id: Id) => ({
-    bookstock: stock.get(String(id)),
-    tran_datetime,
-    read_datetime: dateTimeText(clock.now),
-    opening_bookstock: morning.get(String(id)),
-  });
-  return { booked, fieldsOf };
+  return { booked, fieldsOf: (id: Id) => ({ bookstock: stock.get(String(id)), tran_datetime }) };
 }
-
-/** Of a line that was counted at the start or the end of a day, and not while one ran. */
-export const countedAt = (tran_datetime: string): Partial<Line> => ({
-  tran_datetime,
-  read_datetime: null,
-  opening_bookstock: null,
-});
 
 /**
  * When the lines were counted, and what the books held then; nothing when the user steps back.
@@ -95,7 +73,7 @@ export async function findTime({ time, lines, booked, workingDay }: Counted, boo
     if (wasBefore === undefined) return undefined;
     if (!wasBefore) break;
     const since = isOfOpeningStock(one) ? startOfDay(one.filterdate) : isOver && endOfDay(one.filterdate);
-    found = { time: one, stock, fields: moved.length && since ? countedAt(since) : fields };
+    found = { time: one, stock, fields: moved.length && since ? { tran_datetime: since } : fields };
   }
   const { stock, fields } = found;
   const fieldsOf = (line: Line): Partial<Line> => ({ ...fields, bookstock: stock.get(idOf(line)) });

@@ -49,8 +49,9 @@ export class CountCheck implements CountKeeper {
     return !!(await unlessDismissed(this.zqAlert.confirm(question)));
   }
 
-  wasBefore(changes: Change[]): Promise<boolean | undefined> {
-    const message = text('physicalstock.lbl_booked_since') + changeList(changes);
+  wasBefore(changes: Change[], isMade: boolean): Promise<boolean | undefined> {
+    const heading = text(isMade ? 'physicalstock.lbl_made_good' : 'physicalstock.lbl_booked_since');
+    const message = heading + changeList(changes) + text('physicalstock.lbl_both_moved');
     const answers: [TextKey, TextKey] = ['physicalstock.lbl_only_papers', 'physicalstock.lbl_goods_moved'];
     return isSecond(this.zqAlert, 'physicalstock.lbl_have_goods_moved', message, answers);
   }

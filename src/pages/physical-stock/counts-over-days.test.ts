@@ -6,7 +6,12 @@ import type { InventoryItem, InventoryUnit } from '../../core/records/master-dat
 import { sameId, type Id } from '../../core/records/values.ts';
 import { createDefaultPhysicalStock } from '../../services/inventory/engine/defaults.ts';
 import { ItemCatalog } from '../../services/inventory/engine/item-catalog.ts';
-import { atEnd, type BookTime, type Stock } from '../../services/inventory/engine/late-papers.ts';
+import {
+  atEnd,
+  type BookTime,
+  type Change,
+  type Stock,
+} from '../../services/inventory/engine/late-papers.ts';
 import type { StockLevel } from '../../services/inventory/engine/records.ts';
 import {
   computeCount,
@@ -36,8 +41,6 @@ interface Entry {
   isOpening?: boolean;
   /** When it was booked; a paper that nobody has brought yet hasn't been. */
   booked?: number;
-  /** When the count was booked that this takes back. */
-  undoes?: number;
 }
 
 /** One item, as it lies there and as the books should have it. */
@@ -60,7 +63,7 @@ interface Written {
   day: string;
   isOpening: boolean;
   /** When each item was counted, and how much. */
-  lines: Record<string, { step: number; quantity: number; written: number }>;
+  lines: Record<string, { step: number; quantity: number }>;
 }
 
 const terminal = terminalForTests('--history', '0');
@@ -192,7 +195,7 @@ async function writeCount(names: string[], moment: Moment, recalled?: Written): 
     const line = stored ?? { ...newVoucherLine(catalog.item(id)!, catalog, by), physicalstock: 1 };
     if (!stored) all.push(line);
     const physicalstock = history[at];
-    written.lines[name] = { step: at, quantity: physicalstock, written: step };
+    written.lines[name] = { step: at, quantity: physicalstock };
     return Object.assign(line, { physicalstock, ...fieldsOf(id) });
   });
   const found = await findTime(
@@ -216,23 +219,30 @@ const lastCount = (name: string) => Math.max(-1, ...shelves[name].counted.values
 const agreed = (answers: boolean[]) =>
   Promise.resolve(new Set(answers).size > 1 ? undefined : (answers[0] ?? true));
 
+/** What the books hold once it is processed: what was counted, and what has moved since. */
+function stockAfter({ lines }: Written, name: string): number {
+  const { step: at, quantity } = lines[name];
+  const { moves, booked } = shelves[name];
+  if (at < lastCount(name)) return booked;
+  const since = moves.filter((one) => one.step >= at && one.booked !== undefined);
+  return since.reduce((sum, one) => sum + one.quantity, quantity);
+}
+
 /** In the register, whose user answers as it was, and steps back where no answer fits all items. */
-const keeperOf = ({ lines }: Written): CountKeeper => ({
-  acceptsCorrection: () => Promise.resolve(true),
-  isRight: (clashes) => agreed(clashes.map(({ line: { name } }) => lines[name].step >= lastCount(name))),
-  wasBefore: (changes) =>
-    agreed(
-      changes.flatMap(({ line: { name, tran_datetime } }) => {
-        const { step: at, written } = lines[name];
-        const isLate = (one: Entry) =>
-          one.booked! > written &&
-          !(one.undoes! > written) &&
-          !one.isOpening &&
-          !!tran_datetime?.startsWith(one.day);
-        return shelves[name].moves.filter(isLate).map((one) => one.step >= at);
-      }),
-    ),
-});
+function keeperOf(written: Written): CountKeeper {
+  const { lines } = written;
+  const areBeside = (changes: Change[], moment: 'then' | 'now') =>
+    changes.every(({ line: { name }, [moment]: stock }) => {
+      const difference = lines[name].quantity - stock;
+      return shelves[name].booked + difference === stockAfter(written, name);
+    });
+  return {
+    acceptsCorrection: () => Promise.resolve(true),
+    isRight: (clashes) => agreed(clashes.map(({ line: { name } }) => lines[name].step >= lastCount(name))),
+    wasBefore: (changes) =>
+      Promise.resolve(areBeside(changes, 'then') || (areBeside(changes, 'now') ? false : undefined)),
+  };
+}
 
 async function processCount(written: Written): Promise<void> {
   const count = await record(written.id);
@@ -262,11 +272,10 @@ async function processCount(written: Written): Promise<void> {
   counts = counts.filter((one) => one !== written);
   processed.push(written.id);
   const { day, isOpening } = written;
-  for (const [name, { step: at, quantity }] of Object.entries(written.lines)) {
+  for (const [name, { step: at }] of Object.entries(written.lines)) {
     const shelf = shelves[name];
     if (at < lastCount(name)) continue;
-    const since = shelf.moves.filter((one) => one.step >= at && one.booked !== undefined);
-    const booked = since.reduce((sum, one) => sum + one.quantity, quantity);
+    const booked = stockAfter(written, name);
     shelf.found.push({
       count: written.id,
       step,
@@ -288,10 +297,10 @@ async function voidCount(voucherunkid: Id): Promise<void> {
   processed = processed.filter((id) => id !== voucherunkid);
   for (const shelf of Object.values(shelves)) {
     shelf.counted.delete(voucherunkid);
-    for (const { count, quantity, booked, ...entry } of shelf.found) {
+    for (const { count, quantity, ...entry } of shelf.found) {
       if (count !== voucherunkid) continue;
       // No goods move: it was never so.
-      shelf.moves.push({ ...entry, step: -1, quantity: -quantity, booked: step, undoes: booked });
+      shelf.moves.push({ ...entry, step: -1, quantity: -quantity, booked: step });
       shelf.booked -= quantity;
     }
   }

@@ -33,8 +33,8 @@ export interface CountKeeper {
   isRight(clashes: Clash[], areNewer: boolean): Promise<boolean | undefined>;
   /** Tells of the differences that change for certain. */
   acceptsCorrection(changes: Change[]): Promise<boolean>;
-  /** Whether they were counted before what has been booked for that day since. */
-  wasBefore(changes: Change[]): Promise<boolean | undefined>;
+  /** Whether they were counted before the goods moved that have been booked since. `isMade`: just what was missing. */
+  wasBefore(changes: Change[], isMade: boolean): Promise<boolean | undefined>;
 }
 
 /** What has become of the books and of other counts since this one was written. */
@@ -69,23 +69,30 @@ async function findOthers(
   const [first] = [filterdate, ...standings.map(({ since }) => since.filterdate)].sort();
   for (const day of daysFrom(first, clock.workingDay)) await Promise.all([search(day), searchVoided(day)]);
 
-  // An older one that was processed since has changed what this one's day began with.
-  const isUnexplained = ({ line, then, sure }: Standing) =>
-    then !== undefined && !isSameStock(then, sure) && !clashes.some((clash) => clash.line === line);
-  for (let back = 1; back <= DAYS_BACK && standings.some(isUnexplained); back++)
-    await search(dayAfter(first, -back));
+  // An older one that was processed or voided since has changed what this one's day began with.
+  const isUnexplained = ({ line, then, sure, all }: Standing) =>
+    !(then === undefined ? isSameStock(numberOf(line.bookstock), all) : isSameStock(then, sure)) &&
+    !clashes.some((clash) => clash.line === line);
+  for (let back = 1; back <= DAYS_BACK && standings.some(isUnexplained); back++) {
+    const day = dayAfter(first, -back);
+    await Promise.all([search(day), searchVoided(day)]);
+  }
   return { standings, clashes, undone };
 }
 
-/** The book stock that a line belongs beside: without and with what has been booked for its own day since. */
-function besides({ line, since, then, until, sure, all }: Standing, clashes: Clash[]) {
+const counted = (line: Line) => inBase(line.physicalstock, line);
+
+/** The book stock that a line belongs beside: without and with what may have been booked late since. */
+function besides({ line, since, then, until, sure, all, latest }: Standing, clashes: Clash[]) {
   const bookedBeyond = (time?: BookTime) =>
     clashes
       .filter((clash) => clash.line === line && !(time && isIn(clash.header, time)))
       .reduce((sum, { other }) => sum + inBase(other.quantity, other), 0);
   const old = numberOf(line.bookstock);
-  const without = then === undefined ? old + bookedBeyond() : old + sure - then + bookedBeyond(since);
-  return { line, old, without, with: until ? all + bookedBeyond(until) : without };
+  const without = then === undefined ? old + bookedBeyond() : sure + bookedBeyond(since);
+  const withDay = until ? all + bookedBeyond(until) : without;
+  // A later day's papers say themselves that goods moved later, unless they make good just what was missing.
+  return { line, old, without, with: isSameStock(latest, counted(line)) ? latest : withDay };
 }
 
 export async function readNews(
@@ -101,23 +108,30 @@ export async function readNews(
  * Sets a count's lines beside the books once more before they take its differences, and tells whether to go on.
  *
  * What it found missing may have been mended on paper since, or booked by another count. Papers of the days before it
- * change its differences for certain. Of those of its own day only people know whether the goods had moved by then.
+ * change its differences for certain, where that day's opening stock is known. Of those of its own day, and of a later one
+ * that makes good just what was missing, only people know whether the goods had moved by then.
  */
 export async function bringUpToDate(
   { standings, clashes, undone }: News,
   keeper: CountKeeper,
 ): Promise<boolean> {
   const books = new Map<Line, number>();
-  const counted = (line: Line) => inBase(line.physicalstock, line);
+  const places = standings.map((one) => besides(one, clashes));
+  // Where this one finds what the other has left on the books, both are right.
+  const agreed = new Set(
+    places.filter(({ line, without }) => isSameStock(without, counted(line))).map(({ line }) => line),
+  );
   for (const areNewer of [true, false]) {
-    const asked = clashes.filter(({ line, isNewer }) => isNewer === areNewer && !books.has(line));
+    const asked = clashes.filter(
+      ({ line, isNewer }) => isNewer === areNewer && !books.has(line) && !agreed.has(line),
+    );
     const isRight = !asked.length || (await keeper.isRight(asked, areNewer));
     if (isRight === undefined) return false;
     // What the other count has left on the books stays there.
     if (!isRight) for (const { line } of asked) books.set(line, counted(line));
   }
 
-  const open = standings.filter(({ line }) => !books.has(line)).map((one) => besides(one, clashes));
+  const open = places.filter(({ line }) => !books.has(line));
   const corrected = open
     .filter(
       ({ line, old, without }) => !isSameStock(old, without) && !clashes.some((one) => one.line === line),
@@ -136,7 +150,7 @@ export async function bringUpToDate(
   for (const isMade of [true, false]) {
     const asked = unsure.filter((one) => isSameStock(one.with, counted(one.line)) === isMade);
     const changes = asked.map((one) => ({ line: one.line, then: one.without, now: one.with }));
-    const wasBefore = !asked.length || (await keeper.wasBefore(changes));
+    const wasBefore = !asked.length || (await keeper.wasBefore(changes, isMade));
     if (wasBefore === undefined) return false;
     if (!wasBefore) for (const one of asked) books.set(one.line, one.with);
   }

@@ -47,10 +47,11 @@ it.each([
 });
 
 it.each([
-  ['later', '01 23:50:00', '02 00:10:00', true],
-  ['earlier', '01 23:50:00', '01 23:40:00', false],
-  ['nobody knows when', '', '', true],
-])('another count found the books right, and was written %s', (_, own, others, expected) => {
-  const other = countOf(0, { line: full(others), processed: full('02 00:15:00'), on: full('02') });
+  ['later', '02 12:00:00', '02 14:00:00', '02', true],
+  ['earlier', '02 12:00:00', '02 09:00:00', '02', false],
+  ['perhaps after midnight', '02 23:50:00', '02 00:10:00', '03', true],
+  ['nobody knows when', '', '', '02', true],
+])('another count found the books right, and was written %s', (_, own, others, on, expected) => {
+  const other = countOf(0, { line: full(others), processed: full('02 23:55:00'), on: full(on) });
   expect(isNamed(other, countOf(-15, { line: full(own) }), 21)).toBe(expected);
 });

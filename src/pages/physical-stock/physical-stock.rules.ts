@@ -5,8 +5,8 @@ import { isSameStock, type BookTime, type Standing } from '../../services/invent
 import type { StockVoucher, VoucherHeader } from '../../services/inventory/engine/records.ts';
 import {
   endOfDay,
+  eveningBefore,
   isOfOpeningStock,
-  startOfDay,
   type PhysicalStockLine as Line,
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { isLive, numberOf } from '../../services/inventory/engine/values.ts';
@@ -45,17 +45,16 @@ export interface Clock {
  */
 function isProcessedSince(
   { modified_datetime, processing_date }: VoucherHeader,
-  { tran_datetime: since, read_datetime }: Line,
+  { tran_datetime: since }: Line,
   { now, workingDay }: Clock,
 ): boolean | undefined {
   if (!modified_datetime || !since) return undefined;
   const [[day, time], [ownDay]] = [modified_datetime, since].map((text) => text.split(' '));
-  if (read_datetime && processing_date) return `${processing_date} ${time}` > read_datetime;
   if (day !== ownDay) return day > ownDay;
   if (since === endOfDay(day)) return false;
   const processedOn = processing_date || day;
   // After an early close both may have been made the evening before.
-  if (since === startOfDay(day)) return processedOn < day ? undefined : true;
+  if (since <= eveningBefore(day)) return processedOn < day ? undefined : true;
   const processed = readDate(`${processedOn} ${time}`);
   const [read, nextMorning] = [readDate(since), readDate(since)];
   nextMorning.setDate(nextMorning.getDate() + 1);
@@ -64,10 +63,19 @@ function isProcessedSince(
   return mayBeNext ? undefined : true;
 }
 
-/** Whether a line was written later than another; nothing where that can't be told. */
-function isLater(...lines: [Line, Line]): boolean | undefined {
-  const [one, other] = lines.map((line) => line.read_datetime || line.tran_datetime);
-  return one && other && one !== other ? one > other : undefined;
+/**
+ * Whether another count's line was written later; nothing where that can't be told. Within one working day the clock may
+ * have passed midnight, unless that count was processed on the same date.
+ */
+function isLater(
+  { tran_datetime: other }: Line,
+  { tran_datetime: own }: Line,
+  { processing_date }: VoucherHeader,
+): boolean | undefined {
+  if (!other || !own || other === own) return undefined;
+  if (other > own) return true;
+  const day = other.slice(0, 10);
+  return day < own.slice(0, 10) || processing_date === day ? false : undefined;
 }
 
 /** An item that is on another count, too, which has been processed since this one was written. */
@@ -98,7 +106,7 @@ export function clashesOf({ line, since, until, all }: Standing, processed: Coun
     // Who counted at the start or the end of a day did so before all that its books lack.
     const isBeyond = !until && !isIn(header, since);
     const isSince = isBeyond || isProcessedSince(header, line, clock);
-    const isNewer = isLater(other, line);
+    const isNewer = isLater(other, line, header);
     const seemsSince = ![all, inBase(other.physicalstock, other)].some((stock) => isSameStock(stock, then));
     const isNamed = numberOf(other.quantity)
       ? (isSince ?? seemsSince)

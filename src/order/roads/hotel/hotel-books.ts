@@ -6,6 +6,7 @@ import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { isLive } from '../../engine/line-facts.ts';
+import { orderName } from '../../engine/order-name.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
 import {
   chargesInDoubt,
@@ -194,7 +195,9 @@ export class HotelBooks {
     } catch (failure) {
       this.failures.log(failure);
       const isLost = failure instanceof NeverAnswered;
-      const words = [order.guestdata.display_order_no, messageOf(failure) || fallback];
+      // A new one may have no number yet.
+      const name = order.guestdata.display_order_no || orderName(order.guestdata);
+      const words = [name, messageOf(failure) || fallback];
       if (isLost && chargesInDoubt(order, this.reversals).length)
         this.tellOfDoubts(order).catch(this.failures.log);
       else if (isLost || !isQuiet) this.failures.tell(text('common.lbl29'), words.filter(Boolean).join(': '));

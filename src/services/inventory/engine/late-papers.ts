@@ -32,27 +32,29 @@ export const atEnd = (filterdate: string): BookTime => ({
 /** A count's line beside the books of today, in base units. */
 export interface Standing {
   line: Line;
-  /** The time before which every paper belongs before the count, however late it came; and its stock at the count. */
+  /**
+   * The time before which every paper belongs before the count, however late it came; and its stock at the count, which
+   * nobody knows any more where goods had moved that day by then.
+   */
   since: BookTime;
   then?: number;
   /** The end of the day on which it was counted: of that day's papers only the user knows. */
   until?: BookTime;
-  /** What the books hold of these two by now. */
+  /** What the books hold of these two by now, and of any day. */
   sure: number;
   all: number;
+  latest: number;
 }
 
 export const idOf = ({ itemmasterunkid }: Pick<Line, 'itemmasterunkid'>): string => String(itemmasterunkid);
 
 function placeOf(line: Line, header: VoucherHeader): Pick<Standing, 'since' | 'then' | 'until'> {
-  const { tran_datetime: counted, opening_bookstock: opening, bookstock } = line;
+  const counted = line.tran_datetime;
   const day = counted?.slice(0, 10) || header.filterdate;
-  if (!isEmpty(opening)) return { since: atStart(day), then: numberOf(opening), until: atEnd(day) };
-  const then = numberOf(bookstock);
+  const then = numberOf(line.bookstock);
   if (counted === endOfDay(day)) return { since: atEnd(day), then };
-  if (!isOfOpeningStock(header)) return { since: atStart(day), until: atEnd(day) };
-  // Unless it was counted at the start of the day, nothing had moved by then.
-  return { since: atStart(day), then, until: counted === startOfDay(day) ? undefined : atEnd(day) };
+  if (counted === startOfDay(day)) return { since: atStart(day), then };
+  return { since: atStart(day), then: isOfOpeningStock(header) ? then : undefined, until: atEnd(day) };
 }
 
 /**
@@ -80,19 +82,12 @@ export async function readStandings(
   return Promise.all(
     lines.map(async (line) => {
       const place = placeOf(line, header);
-      const [sure, all] = await Promise.all(
-        [place.since, place.until ?? place.since].map((time) => stockAt(time, line)),
+      const [sure, all, latest] = await Promise.all(
+        [place.since, place.until ?? place.since, atEnd(latestDay)].map((time) => stockAt(time, line)),
       );
-      return { line, ...place, sure, all };
+      return { line, ...place, sure, all, latest };
     }),
   );
-}
-
-/** The line's fields with those papers that belong before it for certain; nothing where there are none. */
-export function correctionOf({ line, then, sure }: Standing): Partial<Line> | undefined {
-  if (then === undefined || isSameStock(then, sure)) return undefined;
-  const bookstock = numberOf(line.bookstock) + sure - then;
-  return isEmpty(line.opening_bookstock) ? { bookstock } : { bookstock, opening_bookstock: sure };
 }
 
 /** Of an item's book stock, in base units. */

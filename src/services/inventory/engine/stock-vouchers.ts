@@ -12,12 +12,6 @@ export interface PhysicalStockLine extends VoucherLine {
   physicalstock: Numeric;
   /** In base units. */
   bookstock?: Numeric | null;
-  /**
-   * When the books were read, by the device's clock, and what their day had begun with. Empty when it was counted at the
-   * start or the end of a day. Without them, people are asked more often.
-   */
-  read_datetime?: string | null;
-  opening_bookstock?: Numeric | null;
   unit_bookstock?: number;
 }
 
@@ -91,9 +85,14 @@ export const isOfOpeningStock = ({ stockID }: Pick<VoucherHeader, 'stockID'>): b
 export const startOfDay = (day: string): string => `${day} 00:00:00`;
 export const endOfDay = (day: string): string => `${day} 23:59:59`;
 
-/** After an early close the working date-time lies ahead: its day has yet to begin. */
-export const readingTime = (workingTime: string, now: Date): string =>
-  workingTime > dateTimeText(now) ? startOfDay(workingTime.slice(0, 10)) : workingTime;
+/** When the books were read after an early close: goods may have moved already on a day that has yet to begin. */
+export const eveningBefore = (day: string): string => `${day} 00:00:01`;
+
+/** After an early close the working date-time lies ahead. */
+export function readingTime(workingTime: string, now: Date): string {
+  const least = eveningBefore(workingTime.slice(0, 10));
+  return workingTime > dateTimeText(now) || workingTime < least ? least : workingTime;
+}
 
 export function bookStockInUnit({ bookstock, c_factor }: PhysicalStockLine): number | undefined {
   return isEmpty(bookstock) ? undefined : tidy(numberOf(bookstock) / (numberOf(c_factor) || 1));
