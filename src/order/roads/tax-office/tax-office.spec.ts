@@ -11,6 +11,7 @@ import { OrderApiService } from '../../api/order-api.service.ts';
 import type { OrderRecord } from '../../engine/order-record.ts';
 import { OrderPrinter } from '../../ports.ts';
 import { CutOffSaves } from '../cut-off-saves.ts';
+import { OutsideBooks } from '../outside-books.ts';
 import { OwedReceipts } from '../owed-receipts.ts';
 import { voidOrders } from '../voiding.fixture.ts';
 
@@ -189,4 +190,20 @@ it('a settlement that is heard of a day later is told, and prints nothing more',
   letTimePass(25 * 60 * 60_000);
   await owedReceipts.settle();
   expect([await invoices(), till.printed]).toEqual([['Invoice'], []]);
+});
+
+it('what the portal has refused for a week is not sent for ever', async () => {
+  const till = await Till.open();
+  till.storage.add('companySetting', { ...till.storage.read('companySetting')!, ...PORTAL });
+  await fault('servicecontroller/sendportaldata', 'http', { status: 500, times: 9 });
+  const order = till.pay(await till.take());
+  order.guestdata.gstin_number = 'MISTYPED';
+  await till.save(order);
+  const notesAfter = async (days: number) => {
+    letTimePass(days * 24 * 60 * 60_000);
+    await TestBed.inject(OutsideBooks).settle();
+    return till.storage.read('unheardOrders');
+  };
+  expect(await notesAfter(3)).toHaveLength(1);
+  expect(await notesAfter(8)).toEqual([]);
 });

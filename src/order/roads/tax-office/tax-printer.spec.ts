@@ -93,6 +93,14 @@ it('a printer that is off is tried with one sale now and then', async () => {
   await expect.poll(sales).toHaveLength(1);
 });
 
+it('a bill that is paid before it has reached the printer is sold once', async () => {
+  await openHouse();
+  const unpaid = await till.save(await till.take());
+  await till.save(till.pay(unpaid, 'CARD'));
+  await expect.poll(() => demo('table/fiscal_journal')).toHaveLength(2);
+  expect(await sales()).toHaveLength(1);
+});
+
 it('an answer that comes late takes the question back, and has the code for the void', async () => {
   await openHouse();
   TestBed.inject(TaxPrinter).timing.patience = 100;
