@@ -477,7 +477,7 @@ test('cash for a paid dish is given back and booked once, though a reload cuts t
   await press(page, 'Close');
   await openFromMenu(page, 'Order summary');
   await page.getByRole('tab', { name: /^Settled/ }).click();
-  await summaryRows(page).getByRole('checkbox').click();
+  await summaryRows(page).first().getByRole('checkbox').click();
   await button(summary(page).locator('.actions'), 'Recall').click();
 
   await showPane(page, 'order');

@@ -1,4 +1,5 @@
 import type { Type } from '@angular/core';
+import { loadOwnCaptions } from '../core/texts/text.ts';
 
 /** Every page by its class name, and the dialogs that the shell opens; each is loaded when first shown. */
 const pages = {
@@ -91,6 +92,7 @@ const AT_ONCE: PageName[] = [
 
 /** One after the other, so that no tap waits behind them. What fails here is reported when it is opened. */
 export async function preloadPages(): Promise<void> {
+  await loadOwnCaptions().catch(() => undefined);
   for (const name of AT_ONCE) await pages[name]().catch(() => undefined);
   // The first kitchen ticket may be due when the network has gone, and before the cache is filled.
   await import('../print/print.service.ts').catch(() => undefined);
@@ -98,7 +100,9 @@ export async function preloadPages(): Promise<void> {
 
 /** A page's file may export `beforeShown`, for what must be waited for before the page is made. */
 export async function loadPage<N extends PageName>(name: N): Promise<Type<PageClass<N>>> {
-  const module = (await pages[name]()) as unknown as Record<N, Type<PageClass<N>>> & {
+  const texts = name === 'LoginPage' ? undefined : loadOwnCaptions();
+  const [loaded] = await Promise.all([pages[name](), texts]);
+  const module = loaded as unknown as Record<N, Type<PageClass<N>>> & {
     beforeShown?: () => Promise<void>;
   };
   await module.beforeShown?.();

@@ -1,4 +1,5 @@
 import { takeStrayRejections } from '../core/app-error-handler.ts';
+import { loadOwnCaptions } from '../core/texts/text.ts';
 import { StorageService } from '../core/records/storage.service.ts';
 import { backOfficeUrl, demo, findBackOffice } from './back-office.ts';
 import { emptyDatabases } from './empty-databases.ts';
@@ -12,6 +13,7 @@ takeStrayRejections((reason) => {
 let socketPorts: Record<string, number>;
 
 beforeAll(async () => {
+  await loadOwnCaptions();
   await findBackOffice();
   socketPorts = await demo('sockets');
   await demo('reset', {});

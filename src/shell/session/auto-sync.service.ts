@@ -4,6 +4,7 @@ import { Common } from '../../core/common.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { escapeHtml } from '../../core/html.ts';
+import { later } from '../../core/later.ts';
 import { CentralizeOrderService } from '../../core/network/centralize-order.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
@@ -14,7 +15,6 @@ import { AppLifecycle } from '../../platform/app-lifecycle.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { DeviceLockService } from './device-lock.service.ts';
-import { OwedNotices } from './owed-notices.ts';
 import { isDayClosed, syncMinutes } from './session.rules.ts';
 
 const DAY_CLOSED =
@@ -37,7 +37,7 @@ export class AutoSyncService {
   private readonly centralizeOrder = inject(CentralizeOrderService);
   private readonly appLifecycle = inject(AppLifecycle);
   private readonly deviceLockService = inject(DeviceLockService);
-  private readonly owedNotices = inject(OwedNotices);
+  private readonly owedNotices = later(async () => (await import('./owed-notices.ts')).OwedNotices);
   private readonly log = new Failures('APP').log;
   private readonly common = new Common();
 
@@ -73,8 +73,12 @@ export class AutoSyncService {
     this.eventListener.subscribe('socket:ordersChanged', () => this.fetchSoon());
     // A device that sleeps doesn't hear of changes.
     this.appLifecycle.onResume(() => this.fetchSoon(), this.life.signal);
-    const tell = (caption: TextKey) => (orders: string[]) =>
-      void this.owedNotices.tell(`${text(caption)} ${orders.map(escapeHtml).join('; ')}`);
+    const tell = (caption: TextKey) => (orders: string[]) => {
+      const message = `${text(caption)} ${orders.map(escapeHtml).join('; ')}`;
+      this.owedNotices()
+        .then((notices) => notices.tell(message))
+        .catch(this.log);
+    };
     this.eventListener.subscribe('app:ordersLost', tell('common.lbl_orders_lost'));
     this.eventListener.subscribe('app:ordersClosedElsewhere', tell('common.lbl_orders_closed_elsewhere'));
     this.eventListener.subscribe('app:ordersGrownElsewhere', tell('common.lbl_orders_grown_elsewhere'));
