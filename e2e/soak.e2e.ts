@@ -11,5 +11,5 @@ test('terminals that are killed at work start again, with nothing lost, doubled 
   // Seven starts of a whole browser take a busy machine a while.
   test.setTimeout(300_000);
   // A house with a hotel and a fiscal printer.
-  await new Soak(office, '3').run(2);
+  await new Soak(office, '741').run(2);
 });

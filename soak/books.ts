@@ -3,6 +3,7 @@ import { Kitchen } from './kitchen.ts';
 import { Ledger, type StoredFolio } from './ledger.ts';
 import { Drawers } from './drawers.ts';
 import { Invoices } from './invoices.ts';
+import { Night } from './night.ts';
 import { Numbers } from './numbers.ts';
 import { Outsiders } from './outsiders.ts';
 import { Payments } from './payments.ts';
@@ -39,6 +40,7 @@ export class Books {
   readonly rooms = new Rooms();
   readonly invoices = new Invoices();
   readonly stock = new Stock();
+  readonly night = new Night(this.orders, this.payments);
   readonly screens = new Screens();
 }
 

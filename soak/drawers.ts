@@ -43,9 +43,12 @@ export class Drawers implements Book {
     const payments = (folios as PaidFolio[])
       .filter((folio) => isLive(folio) && !folio.guestdata.morvel_ref_id)
       .flatMap(({ paymentdata }) => paymentdata);
+    // After midnight it bears the working date, with the time of the new day.
+    const isDated = !waiters[0].evening.books.night.isOpen;
     for (const { userunkid, shift, time = '', paymentmethod, amount } of payments) {
       const taken = shifts.find((one) => one.shiftunkid === shift);
-      if (taken?.userunkid !== userunkid || time < taken.started_time || (taken.closed_time || '9') < time)
+      const isOutside = isDated && taken && (time < taken.started_time || (taken.closed_time || '9') < time);
+      if (taken?.userunkid !== userunkid || isOutside)
         faults.push(`${paymentmethod} ${amount} of ${nameOf(userunkid)} at ${time} is in shift ${shift}.`);
     }
     for (const waiter of waiters) {

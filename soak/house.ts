@@ -37,6 +37,8 @@ export async function furnish(office: BackOffice, dice: Dice): Promise<object> {
       },
     },
   };
+  // It is asked for when the line goes and comes, and always on the web.
+  if (dice.oneIn(3)) Object.assign(house.outlet, { manageordno: '1', centralizedorderno: '1' });
   for (const [table, set] of Object.entries(house)) await office.demo(`table/${table}`, { set });
   return house;
 }

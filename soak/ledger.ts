@@ -27,6 +27,12 @@ interface Change {
   fate: 'open' | 'tried' | 'told';
 }
 
+interface Attempt {
+  becomes: (items: Items) => void;
+  told: () => void;
+  refused: () => void;
+}
+
 /** Orders that have had to do with each other: however they are split, merged and moved, nothing is lost between them. */
 interface Party {
   /** What all were found to agree on; it holds every earlier change. */
@@ -129,8 +135,8 @@ export class Ledger implements Book {
       throw new Error(`An order came back unsaved with ${text(items)}, older than ${text(least)}.`);
   }
 
-  /** Notes a tap that saves, with what is stored if it succeeds. */
-  attempt(by: string, shown: Sheet, after = shown): { told: () => void; refused: () => void } {
+  /** Notes a tap that saves, with what is stored if it succeeds. A question on the way may change that. */
+  attempt(by: string, shown: Sheet, after = shown): Attempt {
     const { changes, isDivided } = this.partyOf(shown.items);
     let change = changes.findLast((one) => one.by === by);
     if (!change)
@@ -145,6 +151,7 @@ export class Ledger implements Book {
     const said = Object.entries(after.notes).filter(([dish, note]) => notes[dish] !== note);
     for (const [dish, note = ''] of said) this.notesOf(dish).add(note);
     return {
+      becomes: (items) => void (change.after = { ...change.after, items }),
       told: () => {
         // A room may have paid what came back unsaved.
         const paid = change.earlier.find(({ items }) => PAID in items)?.items[PAID];

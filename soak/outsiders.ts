@@ -1,31 +1,29 @@
-import type { Page } from '@playwright/test';
 import type { TaxSale } from '../back-office/gateway/tables.ts';
 import type { HotelCharge } from '../back-office/hotel/tables.ts';
 import type { BackOffice } from '../e2e/back-office.ts';
-import { idOf, trailOf } from '../src/order/engine/settlement/account-trail.ts';
+import { idOf, isUntraced, trailOf, UNTRACED } from '../src/order/engine/settlement/account-trail.ts';
 import { effectsOf } from '../src/order/engine/settlement/tenders.ts';
 import type { Book, Round } from './books.ts';
 import { isLive } from './ledger.ts';
 import type { PaidFolio } from './payments.ts';
 import { isOnRoom } from './rooms.ts';
 
-/** The hotel's and the fiscal printer's. */
-const ADDRESSES = /\/commonposing|:3041\//;
-const IDS = /CC-\d+|account(?:charge|payment),\d+/g;
-/** By when a terminal has written down what it was answered. */
-const WRITTEN_MS = 500;
+const PORTAL = ['servicecontroller/sendportaldata', 'servicecontroller/docancelirn'];
+const HOTEL = ['accountcharge', 'accountchargevoid', 'accountpayment', 'accountpaymentvoid'].map(
+  (operation) => `posting:${operation}`,
+);
+const PRINTER = 'fiscal';
 const CENT = 0.01;
 
-/**
- * What a hotel and the tax office hold is what the orders say, once. What they were told right before a kill, nobody can
- * know; what can't be put right from here, a waiter was told.
- */
+/** What a hotel and the tax office hold is what the orders say, once. What can't be put right from here, a waiter was told. */
 export class Outsiders implements Book {
-  /** The ids of what they have answered to a terminal that lived on. */
-  private readonly heard = new Set<string>();
   /** The numbers of the orders that waiters were told of. */
   private readonly told = new Set<string>();
+  /** How often one was told of an order that had no number yet. */
+  private unnamed = 0;
   hasPrinter = false;
+  /** The paths by which a terminal reaches them. */
+  readonly paths = [...PORTAL];
 
   /** Before the waiters sign in. Of three houses, one leaves its accounts to a hotel, one has a fiscal printer, one both. */
   async open(office: BackOffice, seed: string): Promise<object> {
@@ -36,43 +34,32 @@ export class Outsiders implements Book {
       await office.demo('table/payment_type', { where: { shortcode: 'LODGE' }, set: { jsondata } });
       const where = { business_name: 'Harbour Law' };
       await office.demo('table/account', { where, set: { account_code: 'H1' } });
+      this.paths.push(...HOTEL);
     }
     if (this.hasPrinter) {
       await office.demo('table/company', { set: { FiscalQREnabled: '1' } });
       await office.demo('fiscal', {});
+      this.paths.push(PRINTER, PRINTER, PRINTER, PRINTER);
     }
     return { outsiders: ['both', 'hotel', 'tax office'][kind] };
   }
 
-  watch(page: Page): void {
-    let life = {};
-    const end = () => (life = {});
-    page.on('domcontentloaded', end);
-    page.on('close', end);
-    page.on('response', (response) => {
-      if (!ADDRESSES.test(response.url())) return;
-      const current = life;
-      const note = (text: string) =>
-        setTimeout(() => {
-          if (life === current) for (const [id] of text.matchAll(IDS)) this.heard.add(id);
-        }, WRITTEN_MS);
-      response.text().then(note, () => undefined);
-    });
-  }
-
   tell(message: string): void {
-    for (const [number] of message.matchAll(/[\w-]*\d+/g)) this.told.add(number);
+    const numbers = message.match(/[\w-]*\d+/g) ?? [];
+    for (const number of numbers) this.told.add(number);
+    if (!numbers.length) this.unnamed++;
   }
 
   /** Whether the voucher lies in the fiscal printer: "… #D1-1, 25.18" is a sale, and "-25.18" its void. */
   async hasComeOut(message: string, office: BackOffice): Promise<boolean> {
-    const [, number, sum] = /#(\S+), (-?[\d.]+)/.exec(message)!;
-    const folios = await office.demo<PaidFolio[]>('table/folio');
-    const sold = folios.find(({ guestdata }) => guestdata.display_order_no === number);
-    const sales = await office.demo<TaxSale[]>('table/tax_sale');
-    const isHeld = sales.some(
-      ({ receiptno, amount, voided }) =>
-        !voided && receiptno === sold?.guestdata.receiptno && amount === Math.abs(Number(sum)),
+    const [, number, sum] = /#(\S+), (-?\d+(?:\.\d+)?)/.exec(message)!;
+    const headers = (await office.demo<PaidFolio[]>('table/folio')).map(({ guestdata }) => guestdata);
+    const sold = headers.find(({ display_order_no }) => display_order_no === number);
+    // What was sold without a line isn't stored yet.
+    const isIts = ({ receiptno }: TaxSale) =>
+      sold ? receiptno === sold.receiptno : headers.every((header) => header.receiptno !== receiptno);
+    const isHeld = (await office.demo<TaxSale[]>('table/tax_sale')).some(
+      (sale) => !sale.voided && sale.amount === Math.abs(Number(sum)) && isIts(sale),
     );
     return isHeld === Number(sum) > 0;
   }
@@ -89,46 +76,56 @@ export class Outsiders implements Book {
 
   private compareSales(orders: PaidFolio[], sales: TaxSale[]): string[] {
     const live = sales.filter(({ by, voided }) => by === 'printer' && !voided);
-    return orders.flatMap((order) => {
-      const { state, guestdata, sums } = order;
-      const { receiptno, FISCAL, display_order_no, morvel_ref_id } = guestdata;
-      const answers: string[] = JSON.stringify(FISCAL ?? '').match(IDS) ?? [];
-      // A sale was told without its number if that couldn't be read right after the save.
-      const own = live.filter((sale) =>
-        sale.receiptno ? sale.receiptno === receiptno : answers.includes(sale.code ?? ''),
-      );
-      const sure = own.filter(({ code = '' }) => this.heard.has(code));
-      // The hotel's own invoice takes the place of this one.
-      const due = state === 'settled' && !isOnRoom(order) ? sums.finalTotal : 0;
-      const isDue = ({ amount }: TaxSale) => Math.abs(amount - due) < CENT;
-      // Until somebody accepts a marketplace's order, nobody here has sold it.
-      const isHeld = !due || own.some(isDue) || !!morvel_ref_id;
-      if (this.told.has(display_order_no) || (isHeld && sure.length <= (due ? 1 : 0) && sure.every(isDue)))
-        return [];
-      const held = own.map(({ amount, code }) => `${amount} (${code})`).join(', ') || 'nothing';
-      return [`The tax office holds ${held} of #${display_order_no}, not ${due}.`];
-    });
+    const numbers = new Set(orders.map(({ guestdata }) => guestdata.receiptno));
+    const strays = live
+      .filter(({ receiptno }) => !numbers.has(receiptno))
+      .map(({ amount, code }) => `The tax office holds ${amount} (${code}) for no order.`);
+    return orders
+      .flatMap((order) => {
+        const { state, guestdata, sums } = order;
+        const { receiptno, display_order_no, morvel_ref_id } = guestdata;
+        const own = live.filter((sale) => !!receiptno && sale.receiptno === receiptno);
+        // The hotel's own invoice takes the place of this one.
+        const due = state === 'settled' && !isOnRoom(order) ? sums.finalTotal : 0;
+        const isRight =
+          own.length === (due ? 1 : 0) && own.every(({ amount }) => Math.abs(amount - due) < CENT);
+        // Until somebody accepts a marketplace's order, nobody here has sold it.
+        if (isRight || this.told.has(display_order_no) || (!!morvel_ref_id && !own.length)) return [];
+        const held = own.map(({ amount, code }) => `${amount} (${code})`).join(', ') || 'nothing';
+        return [`The tax office holds ${held} of #${display_order_no}, not ${due}.`];
+      })
+      .concat(strays);
   }
 
   private compareCharges(orders: PaidFolio[], charges: HotelCharge[]): string[] {
-    const live = new Map(charges.filter(({ voided }) => !voided).map((charge) => [charge.id, charge]));
+    // What is on a room, `Rooms` looks after.
+    const onAccounts = charges.filter(({ kind, voided }) => kind !== 'room' && !voided);
+    const live = new Map(onAccounts.map((charge) => [charge.id, charge]));
     const faults: string[] = [];
     for (const order of orders) {
       const number = order.guestdata.display_order_no;
       for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
         const { parameters, charge, payment: money } = trailOf(payment);
         const isDue = !payment.void && isLive(order) && !!parameters;
-        for (const id of effectsOf(payment).account ? [charge] : [charge, money]) {
-          const isHeld = live.get(idOf(id))?.amount === payment.amount;
-          if (isDue && !isHeld && !this.told.has(number))
+        const parts = {
+          accountcharge: charge,
+          ...(!effectsOf(payment).account && { accountpayment: money }),
+        };
+        for (const [kind, id] of Object.entries(parts)) {
+          const isIts = (one: HotelCharge) => id === UNTRACED || one.id === idOf(id);
+          const held = [...live.values()].find(
+            (one) => one.kind === kind && one.amount === payment.amount && isIts(one),
+          );
+          // Or that its answer was lost, without which nothing more follows.
+          const isTold = this.told.has(number) || isUntraced(payment);
+          if (isDue && !held && !isTold)
             faults.push(`#${number}: the hotel doesn't hold ${payment.description}.`);
-          if (isDue || this.told.has(number)) live.delete(idOf(id));
+          if (held && (isDue || isTold)) live.delete(held.id);
         }
       }
     }
-    for (const { id, kind, amount } of live.values())
-      if (this.heard.has(`${kind},${id}`))
-        faults.push(`The hotel holds a ${kind} of ${amount} (${id}) for nothing.`);
+    const left = [...live.values()].map(({ id, kind, amount }) => `a ${kind} of ${amount} (${id})`);
+    if (left.length > this.unnamed) faults.push(`The hotel holds ${left.join(' and ')} for nothing.`);
     return faults;
   }
 }

@@ -2,7 +2,7 @@ import type { BackOffice } from '../e2e/back-office.ts';
 import { toDecimals } from '../src/order/engine/amounts.ts';
 import type { OrderRecord, PaymentLine } from '../src/order/engine/order-record.ts';
 import type { Book, Round } from './books.ts';
-import { isLive, type StoredFolio } from './ledger.ts';
+import { isLive, type Items, itemsIn, PAID, type StoredFolio } from './ledger.ts';
 import { Tally } from './tally.ts';
 
 /** What orders have been paid with. How much of each is paid is in the ledger. */
@@ -11,12 +11,18 @@ export interface PaidFolio extends StoredFolio {
     Pick<OrderRecord['guestdata'], 'morvel_ref_id' | 'gstin_number' | 'FISCAL'>;
   paymentdata: (PaymentLine & { shift?: string })[];
   tipdata: { amount: number; void: number }[];
+  sums: StoredFolio['sums'] & { baldue: number };
 }
+
+/** What is left of a payment in another currency. */
+const TOLERANCE = 0.04;
 
 /** Each payment is stored as it was taken: with its tender, its currency and its tip. */
 export class Payments implements Book {
   private readonly tally = new Tally();
   private readonly takers = new Map<string, Set<string>>();
+  /** By dish: who has had the cash of its order taken anew, for less. The screen doesn't say in which amounts. */
+  private readonly corrected = new Map<string, string>();
   private parts = 0;
 
   /** No two part payments or tips are alike, so that each can be told from all others. */
@@ -34,20 +40,58 @@ export class Payments implements Book {
     this.tally.undo(what);
   }
 
+  async correct(by: string, order: Items, office: BackOffice): Promise<void> {
+    const folios = await office.demo<PaidFolio[]>('table/folio');
+    const signs = await signsIn(office);
+    const stored = folios
+      .filter(isLive)
+      .find((folio) => Object.keys(itemsIn(folio)).some((dish) => dish !== PAID && dish in order));
+    for (const what of stored ? takenOn(stored, signs).filter(isCash) : []) this.takeBack(what);
+    for (const dish of Object.keys(order)) if (dish !== PAID) this.corrected.set(dish, by);
+  }
+
   /** Two who take back the same payment would do it once. */
   isOwn(by: string, what: string): boolean {
     const takers = this.takers.get(what);
     return takers?.size === 1 && takers.has(by);
   }
 
+  /** Whether nobody else has taken money for it. */
+  areOwn(by: string, folio: PaidFolio, signs: Signs): boolean {
+    const corrector = this.correctorOf(folio);
+    return takenOn(folio, signs).every((what) => this.isOwn(by, what) || (corrector === by && isCash(what)));
+  }
+
   async compare({ folios, office }: Round): Promise<string[]> {
     const signs = await signsIn(office);
-    const stored = (folios as PaidFolio[]).filter(isLive).flatMap((folio) => takenOn(folio, signs));
-    return this.tally.compare(stored);
+    const orders = (folios as PaidFolio[]).filter(isLive);
+    const stored = orders.flatMap((folio) =>
+      takenOn(folio, signs).map((what) => ({ what, isAnew: isCash(what) && !!this.correctorOf(folio) })),
+    );
+    const [others, named] = [true, false].map((isAnew) =>
+      stored.filter((one) => one.isAnew === isAnew).map(({ what }) => what),
+    );
+    return [...this.tally.compare(named, others), ...orders.flatMap(cashKept)];
+  }
+
+  private correctorOf(folio: PaidFolio): string | undefined {
+    return Object.keys(itemsIn(folio))
+      .map((dish) => this.corrected.get(dish))
+      .find(Boolean);
   }
 }
 
+/** What was paid too much in cash goes back, and doesn't stand there for the next dish. */
+function cashKept({ guestdata, sums, paymentdata }: PaidFolio): string[] {
+  const hasCash = paymentdata.some((line) => !line.void && isCash(`${line.paymentmethod} `));
+  return hasCash && sums.baldue < -TOLERANCE
+    ? [`#${guestdata.display_order_no} was paid ${-sums.baldue} too much, some of it in cash.`]
+    : [];
+}
+
 type Signs = Map<string, string>;
+
+const isCash = (what: string): boolean => what.startsWith('Cash ');
 
 export async function signsIn(office: BackOffice): Promise<Signs> {
   const currencies = await office.demo<{ currencyunkid: string; sign: string }[]>('table/currency');

@@ -7,6 +7,7 @@ import { helpText } from '../scripts/help.js';
 import { LONG_MENU } from './menu.ts';
 import { rush } from './rush.ts';
 import { Soak } from './soak.ts';
+import { STAFF } from './staff.ts';
 
 const options = {
   kills: {
@@ -15,7 +16,12 @@ const options = {
     value: 'N',
     about: 'how often a browser is killed; else 100 times',
   },
-  terminals: { type: 'string', default: '2', value: 'N', about: 'how many waiters work; else 2' },
+  terminals: {
+    type: 'string',
+    default: '2',
+    value: 'N',
+    about: `how many waiters work, up to ${STAFF.length}; else 2`,
+  },
   seed: {
     type: 'string',
     default: String(randomInt(1_000_000)),
@@ -35,8 +41,11 @@ if (values.help) {
   process.exit();
 }
 const [kills, terminals, sales] = [values.kills, values.terminals, values.sales ?? 1].map(Number);
-if (![kills, terminals, sales].every((count) => Number.isInteger(count) && count > 0)) {
-  console.error('--kills, --terminals and --sales take a whole number above 0.');
+const areCounts = [kills, terminals, sales].every((count) => Number.isInteger(count) && count > 0);
+if (!areCounts || terminals > STAFF.length) {
+  console.error(
+    `--kills, --terminals and --sales take a whole number above 0, and --terminals none above ${STAFF.length}.`,
+  );
   process.exit(2);
 }
 

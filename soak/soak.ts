@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
-import { keptOffline, setFirstPage, signIn } from '../e2e/steps.ts';
+import { keptOffline, signIn } from '../e2e/steps.ts';
+import { Privilege } from '../src/core/privileges.ts';
 import { allOf, Books } from './books.ts';
 import { Dice } from './dice.ts';
 import { furnish } from './house.ts';
@@ -11,15 +12,16 @@ import { openToOutside } from './jobs/outside.ts';
 import type { StoredFolio } from './ledger.ts';
 import { readMenu } from './menu.ts';
 import { PrintTill } from './print-till.ts';
+import { employ, STAFF } from './staff.ts';
 import { Storeman } from './storeman.ts';
 import { Terminal } from './terminal.ts';
 import { type Evening, Waiter } from './waiter.ts';
 
 const START_MS = 3000;
-const LONGEST_WORK_MS = 8000;
-/** From just before a tap on Save, or the network's return, until its writes and tickets are done. */
-const DELICATE_MS = 300;
-const PRINTING_MS = 2000;
+/** So many writes a life has at most, however long a busy machine takes for them. */
+const MOST_WRITES = 6;
+/** From just before its last write, or the network's return: until that is done, until the tickets are, or any time after. */
+const LATEST_KILL_MS = { write: 300, print: 2000, work: 8000 };
 const COMPARE_EVERY = 10;
 /** A ticket's way from the save to the paper, also by way of a printer or a till that is asked again. */
 const PAPER_MS = 45_000;
@@ -28,10 +30,6 @@ const INSTALL_MS = 120_000;
 const FLOOR = '1';
 const EVIDENCE = 'dist/soak';
 
-const STAFF = [
-  { user: { login: 'manager', name: 'Maya Lindqvist' }, ownTables: ['1', '2'], ownRooms: ['101', '102'] },
-  { user: { login: 'admin', name: 'Alex Morgan' }, ownTables: ['5', '6'], ownRooms: ['105', '201'] },
-];
 const sharedTables = ['9'];
 
 /** A restaurant's evening against a back office without orders. The first fault ends it with an error. */
@@ -47,7 +45,7 @@ export class Soak {
   private house: object = {};
   private hasFailed = false;
 
-  constructor(office: BackOffice, seed: string, terminals = STAFF.length) {
+  constructor(office: BackOffice, seed: string, terminals = 2) {
     this.office = office;
     this.seed = seed;
     const { books, counts } = this;
@@ -55,21 +53,25 @@ export class Soak {
     this.storeman = new Storeman(`${seed}-store`, office, books.stock, count);
     if (new Dice(`${seed} printing`).oneIn(2)) this.printTill = new PrintTill(`${seed}-till`, office, count);
     const evening = { sharedTables, office, books, printTill: this.printTill, count };
-    this.tills = STAFF.slice(0, terminals).map(
-      (staff, index) => new Till(`${seed}-${index + 1}`, { ...staff, ...evening }),
-    );
+    // A browser prints only through a till.
+    const isOnWeb = !!this.printTill && new Dice(`${seed} web`).oneIn(2);
+    this.tills = STAFF.slice(0, terminals).map((staff, index) => {
+      const platform = isOnWeb && index === terminals - 1 ? 'web' : 'electron';
+      return new Till(`${seed}-${index + 1}`, { ...staff, ...evening, platform });
+    });
   }
 
   /** `compared` hears of each comparison that was passed. */
   async run(kills: number, compared?: (kills: number) => void): Promise<void> {
     const { office, tills } = this;
     await office.demo('table/folio', undefined, 'DELETE');
-    const { orders, outsiders, rooms, invoices, stock } = this.books;
+    const { orders, outsiders, rooms, invoices, stock, night } = this.books;
     this.house = {
       ...(await furnish(office, new Dice(`${this.seed} house`))),
       ...(await outsiders.open(office, this.seed)),
       ...rooms.open(this.seed),
       ...(await invoices.open(office, this.seed, outsiders.hasPrinter)),
+      ...(await night.open(office, this.seed)),
     };
     await openToOutside(office);
     await stock.open(office);
@@ -80,6 +82,7 @@ export class Soak {
       for (const till of tills) await till.open();
       for (let done = 0; done < kills;) {
         const next = Math.min(done + COMPARE_EVERY, kills);
+        await night.fall(office);
         const lives = tills.map(async (till, index) => {
           for (let kill = done + 1 + index; kill <= next && !this.hasFailed; kill += tills.length) {
             await till.live(`life ${kill}`, (waiter, terminal) => till.workUntilKilled(waiter, terminal));
@@ -93,6 +96,7 @@ export class Soak {
           this.storeman.work(`life ${next}`, Math.ceil((next - done) / tills.length)),
           ...(printing ? [printing] : []),
         ]);
+        if (await night.closeDay(office)) for (const till of tills) till.missDay();
         await this.compare(`comparison after ${next}`);
         done = next;
         compared?.(done);
@@ -101,7 +105,7 @@ export class Soak {
       await this.keepEvidence();
       throw fault;
     } finally {
-      const all = [...tills, this.storeman, this.printTill].filter((one) => !!one);
+      const all = [...tills, this.storeman, this.printTill, night].filter((one) => !!one);
       await Promise.all(all.map((one) => one.close()));
     }
   }
@@ -167,17 +171,21 @@ class Till {
   private readonly evening: Evening;
   private profile = '';
 
-  constructor(seed: string, evening: Omit<Evening, 'online' | 'atCounter' | 'atRooms' | 'mayBeOut'>) {
+  constructor(
+    seed: string,
+    evening: Omit<Evening, 'online' | 'atCounter' | 'atRooms' | 'mayBeOut' | 'isOnOldDay'>,
+  ) {
     this.seed = seed;
-    this.evening = { ...evening, online: true, atCounter: false, atRooms: false, mayBeOut: false };
+    const isNowhere = { atCounter: false, atRooms: false, mayBeOut: false, isOnOldDay: false };
+    this.evening = { ...evening, ...isNowhere, online: true };
   }
 
   /** The first kill comes right after the login. Without its cache no browser could start offline. */
   async open(): Promise<void> {
-    const { office, user, printTill } = this.evening;
+    const { office, books, user, printTill, platform } = this.evening;
     this.profile = await mkdtemp(join(tmpdir(), 'soak-'));
-    await setFirstPage(office, user.login, FLOOR);
-    await office.demo('table/user', { where: { username: user.login }, set: { operationbyshift: '1' } });
+    // It takes a manager to go on at night.
+    await employ(office, user.login, FLOOR, books.night.isOpen ? [Privilege.orderAfterDayCloseHours] : []);
     await this.live('login', async ({ page }) => {
       await page.goto('/');
       await keptOffline(page, { timeout: INSTALL_MS });
@@ -185,8 +193,14 @@ class Till {
         outlet: 'Kitchen',
         newTerminal: `Phone of ${user.login}`,
       });
-      await printTill?.serve(page);
+      // A browser has no other way.
+      if (platform === 'electron') await printTill?.serve(page);
     });
+  }
+
+  /** Its day has been closed while it was off. */
+  missDay(): void {
+    this.evening.isOnOldDay = true;
   }
 
   close(): Promise<void> {
@@ -195,8 +209,8 @@ class Till {
 
   /** Every life has dice of its own, so that a slower machine changes one life and not all after it. */
   async live(name: string, life: (waiter: Waiter, terminal: Terminal) => Promise<void>): Promise<void> {
-    const terminal = await Terminal.switchOn(this.profile, this.evening.office.url, !this.evening.online);
-    this.evening.books.outsiders.watch(terminal.page);
+    const { office, online, platform } = this.evening;
+    const terminal = await Terminal.switchOn(this.profile, office.url, !online, platform);
     const waiter = new Waiter(terminal.page, this.evening, new Dice(`${this.seed} ${name}`));
     try {
       await life(waiter, terminal);
@@ -215,17 +229,13 @@ class Till {
   async workUntilKilled(waiter: Waiter, terminal: Terminal): Promise<void> {
     const { dice } = waiter;
     const aim = dice.pick(['start', 'work', 'work', 'write', 'write', 'write', 'print'] as const);
-    const delays = { start: START_MS, work: LONGEST_WORK_MS, write: DELICATE_MS, print: PRINTING_MS };
-    const delay = dice.below(delays[aim]);
+    const delay = dice.below(aim === 'start' ? START_MS : LATEST_KILL_MS[aim]);
     let timer: NodeJS.Timeout | undefined;
     const killSoon = () => (timer ??= setTimeout(() => terminal.cutPower(), delay));
-    let spared = dice.below(4);
+    let spared = dice.below(MOST_WRITES);
     if (aim === 'start') killSoon();
-    if (aim === 'write' || aim === 'print') waiter.onDelicateMoment = () => void (spared-- || killSoon());
-    const work = waiter.start().then(() => {
-      if (aim === 'work') killSoon();
-      return waiter.work();
-    });
+    else waiter.onDelicateMoment = () => void (spared-- || killSoon());
+    const work = waiter.start().then(() => waiter.work());
     try {
       await Promise.race([work, terminal.gone]);
     } catch (error) {

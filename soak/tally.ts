@@ -23,20 +23,23 @@ export class Tally {
     this.timesOf(what).perhapsUndone++;
   }
 
-  /** Says what differs; if nothing does, all of it is sure from now on. */
-  compare(stored: string[]): string[] {
-    const counts = Map.groupBy(stored, (what) => what);
-    const countOf = (what: string) => counts.get(what)?.length ?? 0;
-    for (const what of counts.keys()) this.timesOf(what);
-    const faults = [...this.all].flatMap(([what, { sure, perhaps, perhapsUndone }]) => {
-      const [count, least, most] = [countOf(what), sure - perhapsUndone, sure + perhaps];
-      return count >= least && count <= most
-        ? []
-        : [`${what}: stored ${count} times, and done ${least} to ${most} times.`];
+  /** Says what differs; if nothing does, all of it is sure from now on. `others` are stored, but nobody has named them. */
+  compare(stored: string[], others: string[] = []): string[] {
+    const countIn = (all: string[], what: string) => all.filter((one) => one === what).length;
+    for (const what of stored) this.timesOf(what);
+    const found = [...this.all].map(([what, { sure, perhaps, perhapsUndone }]) => {
+      const [least, most] = [sure - perhapsUndone, sure + perhaps];
+      const count = countIn(stored, what);
+      return { what, least, most, count: Math.max(count, Math.min(count + countIn(others, what), most)) };
     });
+    const faults = found
+      .filter(({ least, most, count }) => count < least || count > most)
+      .map(
+        ({ what, least, most, count }) =>
+          `${what}: stored ${count} times, and done ${least} to ${most} times.`,
+      );
     if (!faults.length)
-      for (const what of this.all.keys())
-        this.all.set(what, { sure: countOf(what), perhaps: 0, perhapsUndone: 0 });
+      for (const { what, count } of found) this.all.set(what, { sure: count, perhaps: 0, perhapsUndone: 0 });
     return faults;
   }
 

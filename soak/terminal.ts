@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { type BrowserContext, chromium, type Page, type Route } from '@playwright/test';
+import type { BackOffice } from '../e2e/back-office.ts';
 import { watchErrors } from '../e2e/fixtures.ts';
 import { findChromium } from '../scripts/chromium.js';
 
@@ -14,14 +15,45 @@ function groupOf(pid: number): number {
 /** The printers are on the local network, which is there when the line to the back office isn't. */
 async function toPrinter(route: Route): Promise<void> {
   const request = route.request();
-  const reply = await fetch(request.url(), {
+  const answer = fetch(request.url(), {
     method: request.method(),
     headers: await request.allHeaders(),
     body: new Uint8Array(request.postDataBuffer() ?? []),
+  }).then(async (reply) => {
+    const headers = { 'access-control-allow-origin': '*' };
+    return { status: reply.status, headers, body: await reply.text() };
   });
-  // The browser may be dead by now; the printer has its ticket.
-  const headers = { 'access-control-allow-origin': '*' };
-  await route.fulfill({ status: reply.status, headers, body: await reply.text() }).catch(() => undefined);
+  // Without one, the line has broken. The browser may be dead by now; the printer has its ticket.
+  await answer
+    .then(
+      (reply) => route.fulfill(reply),
+      () => route.abort(),
+    )
+    .catch(() => undefined);
+}
+
+/** A computer's clock with another time, which can change while pages are open. */
+const CLOCK = `
+  globalThis.Date = new Proxy(Date, {
+    construct: (date, args, made) =>
+      Reflect.construct(date, args.length ? args : [date.now() + (globalThis.ahead ?? 0)], made),
+    apply: () => String(new Date()),
+    get: (date, key) => (key === 'now' ? () => date.now() + (globalThis.ahead ?? 0) : Reflect.get(date, key)),
+  });
+`;
+/** In milliseconds. */
+let ahead = 0;
+const contexts = new Set<BrowserContext>();
+const setAhead = () => `globalThis.ahead = ${ahead}`;
+
+/** Of the back office and of all terminals, also of those that are switched on later. */
+export async function moveClocks(office: BackOffice, time: Date): Promise<void> {
+  ahead = time.getTime() - Date.now();
+  await office.demo('clock', { now: time.toISOString() });
+  for (const context of contexts) {
+    await context.addInitScript(setAhead());
+    for (const page of context.pages()) await page.evaluate(setAhead());
+  }
 }
 
 /** One life of a browser on a profile that outlives it. */
@@ -54,7 +86,10 @@ export class Terminal {
       offline,
     });
     context.setDefaultTimeout(PATIENCE_MS);
-    await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
+    for (const script of [`globalThis.PLATFORM = '${platform}'`, CLOCK, setAhead()])
+      await context.addInitScript(script);
+    contexts.add(context);
+    context.once('close', () => contexts.delete(context));
     // The fiscal one has an address of its own.
     for (const printer of ['**/dev/tcp?*', /:3041\//]) await context.route(printer, toPrinter);
     const session = await context.browser()!.newBrowserCDPSession();

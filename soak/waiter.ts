@@ -5,12 +5,13 @@ import { panel, tapTable } from '../e2e/floor-steps.ts';
 import { answer, menuSide, orderSide, press } from '../e2e/order-steps.ts';
 import { button, field, signIn } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
-import { notPrinted, SERVER_AWAY } from '../e2e/till-steps.ts';
+import { notPrinted } from '../e2e/till-steps.ts';
 import type { Books } from './books.ts';
 import type { Dice } from './dice.ts';
 import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
-import type { Items } from './ledger.ts';
+import { type Items, PAID } from './ledger.ts';
+import { alertOn, answerNotices, objectionOn } from './notices.ts';
 import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
 
@@ -29,36 +30,23 @@ const FAULTY_PATHS = [
   'appdevice/updatecounter',
 ];
 const FAULTS = ['lose-request', 'lose-reply', 'delay', 'twice'];
+/** By then, a terminal no longer waits for a fiscal printer. */
+const LATE_MS = 17_000;
 const CHANGED_ELSEWHERE = 'changed on another terminal';
-/** What may be asked or told at any time, with the waiter's answer. */
-const ASKED: [question: string | RegExp, reply: string][] = [
-  // A part payment whose dialog was cut off.
-  [/(Cash|Card|Harbour Law|Brindlecove Hotel) [\d.]+(,|:)/, 'OK'],
-  ['Changed since the ticket was printed', 'OK'],
-  ['Give this back in cash', 'OK'],
-  ['Nothing is due', 'Yes'],
-  ['Pay with dishes on hold?', 'Pay'],
-  ['merged elsewhere before the changes on this device', 'OK'],
-  ['others had added to them', 'OK'],
-  [SERVER_AWAY, 'OK'],
-  // It has gone since it was asked.
-  ['The printing terminal is not available', 'OK'],
-];
-
-/** What can't be put right at a hotel or the tax office from here, each with the order's number. */
-const TOLD = [
-  /\S+: .*(hotel|room charge)/i,
-  /must be taken back at the hotel:/,
-  /The tax office still holds a sale/,
-];
+/** The browser build keeps no order on the device. */
+const UNSAVED = /save it again|has not got this. Try again/;
 
 /** A room may have been charged. */
 const IN_DOUBT = "Check the guest's bill";
+
+const CASH_BACK = /([\d.]+) back in cash: why\?/;
 
 class Reloaded extends Error {}
 
 /** What outlives a terminal's kills. */
 export interface Evening {
+  /** In the browser build, nobody works without a line. */
+  readonly platform: 'electron' | 'web';
   readonly office: BackOffice;
   readonly books: Books;
   /** The login, and the name that the screen shows. */
@@ -76,6 +64,8 @@ export interface Evening {
   atRooms: boolean;
   /** His shift has ended, or perhaps is about to: he may have to sign in again. */
   mayBeOut: boolean;
+  /** The outlet's day was closed while this terminal was off. */
+  isOnOldDay: boolean;
   count(event: string): void;
 }
 
@@ -90,10 +80,12 @@ export class Waiter {
   cards: Shown[] = [];
   /** What he has done in this life, for whoever looks into a fault. */
   readonly done: string[] = [];
+  /** Of those that tell what a hotel or the tax office has done. */
+  noticesRead = 0;
   /** Called just before the application has something to write. */
   onDelicateMoment?: () => void;
   private readonly floor: Locator;
-  /** An alert that isn't one of those. */
+  /** An alert that isn't answered by itself. */
   readonly objection: Locator;
   private reloadAt = Infinity;
 
@@ -102,9 +94,12 @@ export class Waiter {
     this.evening = evening;
     this.dice = dice;
     this.floor = page.locator('page-dinein .table-tile').first();
-    this.alert = page.locator('alert-modal');
-    const asked = [...ASKED.map(([question]) => question), ...TOLD];
-    this.objection = asked.reduce((alert, hasNotText) => alert.filter({ hasNotText }), this.alert);
+    this.alert = alertOn(page);
+    this.objection = objectionOn(page);
+  }
+
+  get isWeb(): boolean {
+    return this.evening.platform === 'web';
   }
 
   get login(): string {
@@ -113,32 +108,9 @@ export class Waiter {
 
   /** Starts the application, which must still know its user, and saves what it has brought back. */
   async start(): Promise<void> {
-    for (const [question, reply] of [...ASKED, ...TOLD.map((word) => [word, 'OK'] as const)]) {
-      const asked = this.alert.filter({ hasText: question });
-      // It may be killed at that very moment.
-      await this.page.addLocatorHandler(asked, async () => {
-        const tapped = asked.innerText().then((message) =>
-          button(asked, reply)
-            .tap()
-            .then(() => message),
-        );
-        const message = await tapped.catch(() => '');
-        if (reply === 'OK' && TOLD.some((word) => word.test(message)))
-          for (const book of [this.evening.books.outsiders, this.evening.books.rooms]) book.tell(message);
-      });
-    }
-    const unanswered = this.page.locator('ion-toast').filter({ hasText: 'Has its receipt come out?' });
-    await this.page.addLocatorHandler(unanswered, () =>
-      this.lookAtPrinter(unanswered).catch(() => undefined),
-    );
+    await answerNotices(this);
     await this.page.goto('/');
     await this.resume();
-  }
-
-  private async lookAtPrinter(asked: Locator): Promise<void> {
-    const { office, books } = this.evening;
-    const message = await asked.locator('.toast-message').innerText();
-    await button(asked, (await books.outsiders.hasComeOut(message, office)) ? 'Yes' : 'No').tap();
   }
 
   /** Also when the page is reloaded once more meanwhile. */
@@ -154,8 +126,16 @@ export class Waiter {
   private async saveWhatIsLeft(): Promise<void> {
     const login = this.page.locator('page-login');
     await expect(this.floor.or(login).first()).toBeVisible();
+    if (this.evening.isOnOldDay) {
+      // The application says so by itself.
+      if (!this.evening.online) await this.setOnline(true);
+      await expect(login).toBeVisible();
+      this.evening.mayBeOut = true;
+      this.evening.isOnOldDay = false;
+    }
     if (await login.isVisible()) {
-      if (!this.evening.mayBeOut) throw new Error('The session was lost.');
+      // A browser's session ends with it.
+      if (!this.evening.mayBeOut && !this.isWeb) throw new Error('The session was lost.');
       await this.signIn();
     }
     this.evening.mayBeOut = false;
@@ -185,7 +165,7 @@ export class Waiter {
   async work(): Promise<never> {
     for (;;) {
       try {
-        if (this.dice.oneIn(4)) await this.setOnline(!this.evening.online);
+        if (this.dice.oneIn(4) && !this.isWeb) await this.setOnline(!this.evening.online);
         if (this.dice.oneIn(4)) await this.spoil(this.dice.pick(FAULTY_PATHS), FAULTS);
         if (!this.evening.atCounter) await this.onFloor();
         // Who closes the only order of the screen has left it.
@@ -219,6 +199,7 @@ export class Waiter {
   async synchronise(): Promise<void> {
     const status = this.page.getByRole('button', { name: /^Status/ });
     await this.evening.office.demo('faults', undefined, 'DELETE');
+    if (this.isWeb) return;
     await this.setOnline(false);
     await expect(status).toHaveAccessibleName(/Offline/);
     await this.setOnline(true);
@@ -238,7 +219,7 @@ export class Waiter {
 
   async goToCounter(): Promise<void> {
     this.evening.atCounter = true;
-    await openFromMenu(this.page, 'Take away');
+    await this.open(field(this.page, 'Item code'), () => openFromMenu(this.page, 'Take away'));
     await this.saveRestored();
   }
 
@@ -275,6 +256,14 @@ export class Waiter {
     await expect(this.page.locator('ion-modal, .screen-shield')).toHaveCount(0);
   }
 
+  /** Taps until it stands there: a notice may come up right under the finger. */
+  async open(dialog: Locator, tap: () => Promise<void>): Promise<void> {
+    await expect(async () => {
+      if (!(await dialog.isVisible())) await tap();
+      await expect(dialog).toBeVisible({ timeout: 3000 });
+    }).toPass({ timeout: 2 * PATIENCE_MS });
+  }
+
   /** The orders of a table, from the floor and back. `seen` looks at the rest of the panel. */
   async lookAt(table: string, seen?: () => Promise<void>): Promise<Shown[]> {
     const tile = this.page.locator('floor-tiles').getByRole('group', { name: table, exact: true });
@@ -302,10 +291,23 @@ export class Waiter {
     return Promise.all((await cards.all()).map(readSheet));
   }
 
-  /** With an order on the screen: a few changes to it, and then away. */
+  /** With an order on the screen: a few changes to it, and then away. It goes by itself if its room has paid it meanwhile. */
   async finishOrder(): Promise<void> {
-    for (let changes = this.dice.below(4); changes > 0; changes--) await this.do('order');
-    await this.do('leaving');
+    for (let changes = this.dice.below(4); changes > 0 && (await this.hasOrder()); changes--)
+      await this.do('order');
+    if (await this.hasOrder()) await this.do('leaving');
+    else this.count('left by themselves');
+  }
+
+  private async hasOrder(): Promise<boolean> {
+    return Object.keys((await this.read()).items).length > 0;
+  }
+
+  /** For a while. */
+  private async isIdle(): Promise<boolean> {
+    const work = this.page.locator('ion-modal:not(:has(settlement)), .screen-shield');
+    for (let looks = 0; looks < 10; looks++, await setTimeout(200)) if (await work.count()) return false;
+    return true;
   }
 
   /** With an order that was just recalled, or whose recall was refused. */
@@ -340,25 +342,41 @@ export class Waiter {
     const sheet = await this.read();
     const [dish] = Object.keys(sheet.items);
     const hasLeft = async () => !(dish in (await this.read()).items);
-    const { told, refused } = this.evening.books.orders.attempt(this.login, sheet, { ...sheet, items });
+    const attempt = this.evening.books.orders.attempt(this.login, sheet, { ...sheet, items });
+    if (this.dice.oneIn(4)) await this.disturb();
     this.takeRisk();
     await tap();
-    await this.until(async () => {
+    let { noticesRead } = this;
+    const isOver = async () => {
       // Also answers what is asked right now.
       await expect(page.locator('ion-app')).toBeVisible();
+      // A hotel has refused the payment, or given no answer.
+      if (this.noticesRead > noticesRead && (await this.isIdle()) && !(await hasLeft())) {
+        noticesRead = this.noticesRead;
+        await tap();
+      }
+      if (await this.cashQuestion.isVisible()) attempt.becomes(await this.giveCashBack(items));
       return (await hasLeft()) || this.objection.isVisible();
-    });
-    if (await hasLeft()) {
-      told();
-      return true;
+    };
+    let refusal = '';
+    while (!refusal) {
+      await this.until(isOver);
+      if (await hasLeft()) {
+        attempt.told();
+        return true;
+      }
+      refusal = await this.acknowledge();
     }
-    const refusal = await this.acknowledge();
+    if (UNSAVED.test(refusal)) {
+      this.count('saved again');
+      return this.leaveOrder(items, tap, inDoubt);
+    }
     if (inDoubt && refusal.includes(IN_DOUBT)) {
       await inDoubt();
       return false;
     }
     if (!refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
-    refused();
+    attempt.refused();
     const close = button(this.page.locator('settlement'), 'Close');
     if (await close.isVisible()) await close.tap();
     this.count('outdated');
@@ -368,17 +386,33 @@ export class Waiter {
     return false;
   }
 
+  private get cashQuestion(): Locator {
+    return this.page.getByRole('dialog').filter({ hasText: CASH_BACK });
+  }
+
+  /** The bill costs less than was paid. Gives the order without that money. */
+  private async giveCashBack(items: Items): Promise<Items> {
+    const { books, office } = this.evening;
+    const [, amount] = CASH_BACK.exec(await this.cashQuestion.innerText())!;
+    await books.payments.correct(this.login, items, office);
+    books.orders.oneLess(this.login, items, PAID);
+    await this.cashQuestion.getByRole('option').first().tap();
+    await this.cashQuestion.waitFor({ state: 'detached' });
+    this.count('cash given back');
+    return { ...items, [PAID]: items[PAID]! - Number(amount) };
+  }
+
   count(event: string): void {
     this.done.push(event);
     this.evening.count(event);
   }
 
-  /** Presses a button of the alert, and gives what it has said. */
+  /** Presses a button of the alert, and gives what it has said: nothing if it has gone. */
   async acknowledge(reply = 'OK'): Promise<string> {
-    const message = await this.alert.innerText();
     // What may be asked at any time is answered by itself.
     const shown = await this.alert.elementHandle({ timeout: 1000 }).catch(() => null);
-    if (!shown) return message;
+    if (!shown) return '';
+    const message = await shown.innerText();
     await button(this.alert, reply).tap();
     await shown.waitForElementState('hidden');
     return message;
@@ -438,6 +472,19 @@ export class Waiter {
     const { dice, evening, login: user } = this;
     this.count('faults');
     const fault = { path, kind: dice.pick(kinds), times: 1 + dice.below(6), ms: dice.below(600), user };
+    await evening.office.demo('faults', fault);
+  }
+
+  /** A hotel or the tax office refuses whoever asks next, is late, or gives no answer. */
+  async disturb(): Promise<void> {
+    const { dice, evening } = this;
+    this.count('neighbours disturbed');
+    const fault = {
+      path: dice.pick(evening.books.outsiders.paths),
+      kind: dice.pick(['lose-request', 'lose-reply', 'delay', 'http']),
+      times: 1 + dice.below(2),
+      ms: dice.oneIn(3) ? LATE_MS : dice.below(600),
+    };
     await evening.office.demo('faults', fault);
   }
 }

@@ -4,6 +4,7 @@ import { lines } from './lines.ts';
 import { orders } from './orders.ts';
 import { outages } from './outages.ts';
 import { outside } from './outside.ts';
+import { paidOrders } from './paid-orders.ts';
 import { payments } from './payments.ts';
 import { regrouping } from './regrouping.ts';
 import { rooms } from './rooms.ts';
@@ -13,6 +14,7 @@ import { shifts } from './shifts.ts';
 export const JOBS: readonly Job[] = [
   ...orders,
   ...lines,
+  ...paidOrders,
   ...payments,
   ...regrouping,
   ...shifts,

@@ -13,6 +13,7 @@ import { button, field } from '../../e2e/steps.ts';
 import type { Job } from '../job.ts';
 import { PAID } from '../ledger.ts';
 import type { Waiter } from '../waiter.ts';
+import { isOwnPaid } from './paid-orders.ts';
 
 const SEATS = 4;
 
@@ -21,9 +22,11 @@ export async function orderDish(waiter: Waiter): Promise<void> {
   const { page, dice, evening } = waiter;
   const { code, name } = evening.books.orders.newDish(waiter.login);
   await field(page, 'Item code').fill(code);
-  await field(page, 'Item code').press('Enter');
   const seatQuestion = button(dialog(page), 'Finish');
-  await expect(line(page, name).or(seatQuestion).first()).toBeVisible();
+  await waiter.open(line(page, name).or(seatQuestion).first(), async () => {
+    // It is taken out of the field with the dish.
+    if ((await field(page, 'Item code').inputValue()) === code) await field(page, 'Item code').press('Enter');
+  });
   if (await seatQuestion.isVisible()) {
     await typeOnKeypad(page, String(1 + dice.below(SEATS)));
     await dialogsClosed(page);
@@ -31,15 +34,23 @@ export async function orderDish(waiter: Waiter): Promise<void> {
   await expect(line(page, name)).toBeVisible();
 }
 
-/** Two terminals' changes add up, but not two that take off the same dish. */
+/** Two terminals' changes add up, but not two that take off the same dish or give back the same money. */
 async function ownDishes(waiter: Waiter): Promise<string[]> {
   const { items, isPaid, isShare } = await waiter.read();
   const isOwn = (dish: string) => dish !== PAID && waiter.evening.books.orders.isOwn(waiter.login, dish);
-  return isPaid || isShare ? [] : Object.keys(items).filter(isOwn);
+  const own = Object.keys(items).filter(isOwn);
+  return isShare || (isPaid && !(await isOwnPaid(waiter, own))) ? [] : own;
+}
+
+/** One of them, unless the order has gone meanwhile. */
+async function ownDish(waiter: Waiter): Promise<string | undefined> {
+  const own = await ownDishes(waiter);
+  return own.length ? waiter.dice.pick(own) : undefined;
 }
 
 const hasOwn = async (waiter: Waiter) => (await ownDishes(waiter)).length > 0;
 const hasSeveral = async (waiter: Waiter) => (await ownDishes(waiter)).length > 1;
+const isPaid = async (waiter: Waiter) => (await waiter.read()).isPaid;
 
 /** A course is fired with everybody's dishes. */
 async function isAllOwn(waiter: Waiter): Promise<boolean> {
@@ -59,7 +70,8 @@ async function countOf(waiter: Waiter, dish: string): Promise<number> {
 }
 
 async function oneMore(waiter: Waiter): Promise<void> {
-  const dish = waiter.dice.pick(await ownDishes(waiter));
+  const dish = await ownDish(waiter);
+  if (!dish) return;
   const count = await countOf(waiter, dish);
   waiter.evening.books.orders.oneMore(dish);
   await button(line(waiter.page, dish), 'One more').tap();
@@ -86,20 +98,22 @@ async function takeOff(waiter: Waiter, dish: string, action: 'One less' | 'Remov
 }
 
 async function oneLess(waiter: Waiter): Promise<void> {
-  const dish = waiter.dice.pick(await ownDishes(waiter));
-  if ((await countOf(waiter, dish)) > 1) await takeOff(waiter, dish, 'One less');
+  const dish = await ownDish(waiter);
+  if (dish && (await countOf(waiter, dish)) > 1) await takeOff(waiter, dish, 'One less');
 }
 
 /** One dish stays, or nothing would tell whose order it is. */
 async function remove(waiter: Waiter): Promise<void> {
-  await takeOff(waiter, waiter.dice.pick(await ownDishes(waiter)), 'Remove');
+  const dish = await ownDish(waiter);
+  if (dish) await takeOff(waiter, dish, 'Remove');
 }
 
 /** In the dialog of one of his dishes, if that offers it. */
 function inDetails(name: string, act: (waiter: Waiter, choice: Locator) => Promise<void>): Job['do'] {
   return async (waiter) => {
     const { page } = waiter;
-    const dish = waiter.dice.pick(await ownDishes(waiter));
+    const dish = await ownDish(waiter);
+    if (!dish) return;
     await button(line(page, dish), dish).tap();
     const details = page.locator('ordered-item-information[role=dialog]');
     await expect(details).toBeVisible();
@@ -153,6 +167,21 @@ export const lines: Job[] = [
   { name: 'one more', at: 'order', weight: 2, fits: hasOwn, do: oneMore },
   { name: 'one less', at: 'order', weight: 2, fits: hasOwn, do: oneLess },
   { name: 'remove a dish', at: 'order', weight: 2, fits: hasSeveral, do: remove },
+  // Then the guest gets money back.
+  {
+    name: 'a paid dish goes back',
+    at: 'order',
+    weight: 10,
+    fits: async (waiter) => (await isPaid(waiter)) && hasSeveral(waiter),
+    do: remove,
+  },
+  {
+    name: 'give a late discount',
+    at: 'order',
+    weight: 5,
+    fits: async (waiter) => (await isPaid(waiter)) && hasFullPrice(waiter),
+    do: discount,
+  },
   { name: 'give a discount', at: 'order', weight: 1, fits: hasFullPrice, do: discount },
   { name: 'change a seat', at: 'order', weight: 3, fits: hasOwn, do: changeSeat },
   { name: 'change a remark', at: 'order', weight: 1, fits: hasOwn, do: changeRemark },

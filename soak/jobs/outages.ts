@@ -39,5 +39,11 @@ async function loseLine(waiter: Waiter): Promise<void> {
 }
 
 export const outages: Job[] = [
-  { name: 'lose the line', at: 'floor', weight: 2, fits: ({ evening }) => evening.online, do: loseLine },
+  {
+    name: 'lose the line',
+    at: 'floor',
+    weight: 2,
+    fits: ({ evening, isWeb }) => evening.online && !isWeb,
+    do: loseLine,
+  },
 ];

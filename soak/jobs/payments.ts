@@ -62,6 +62,7 @@ async function quickPay(waiter: Waiter): Promise<void> {
   // After a payment in another currency, that is not just the total less what is shown as paid.
   const [due] = /[\d.]+/.exec(await quickPay.innerText())!;
   const told = waiter.evening.books.payments.take(waiter.login, paid('Cash', due));
+  if (waiter.dice.oneIn(2)) await waiter.disturb();
   if (!(await waiter.leaveOrder({ ...items, [PAID]: total }, () => quickPay.tap()))) return;
   told();
   waiter.count('quick pays');
@@ -83,6 +84,7 @@ async function settle(waiter: Waiter): Promise<void> {
   const told = [payments.take(login, paid(tender.name, await tendered(page), tender.sign))];
   if (tip) told.push(payments.take(login, paid('Tip', tip)));
   const after = { ...items, [PAID]: total + more };
+  if (dice.oneIn(2)) await waiter.disturb();
   if (!(await waiter.leaveOrder(after, () => pay(waiter, tender)))) return;
   for (const tell of told) tell();
   waiter.count(`settled: ${tender.name} ${tender.sign}`);
@@ -158,8 +160,8 @@ async function isUnpaid(waiter: Waiter): Promise<boolean> {
 const isPaidInPart = async (waiter: Waiter) => PAID in (await waiter.read()).items;
 
 export const payments: Job[] = [
-  { name: 'quick pay', at: 'leaving', weight: 1, fits: isQuicklyPaid, do: quickPay },
-  { name: 'settle', at: 'leaving', weight: 2, fits: isUnpaid, do: settle },
+  { name: 'quick pay', at: 'leaving', weight: 2, fits: isQuicklyPaid, do: quickPay },
+  { name: 'settle', at: 'leaving', weight: 3, fits: isUnpaid, do: settle },
   { name: 'pay a part', at: 'order', weight: 2, fits: isUnpaid, do: payPart },
   { name: 'take a payment back', at: 'order', weight: 3, fits: isPaidInPart, do: takeBack },
 ];

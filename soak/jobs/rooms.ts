@@ -56,10 +56,7 @@ async function serveRoom(waiter: Waiter): Promise<void> {
   await waiter.goToRooms();
   const guestForm = page.locator('order-information');
   const room = waiter.room(dice.pick(evening.ownRooms));
-  await expect(async () => {
-    await room.locator('.body').tap();
-    await expect(panel(page).or(guestForm).first()).toBeVisible({ timeout: 3000 });
-  }).toPass({ timeout: 15_000 });
+  await waiter.open(panel(page).or(guestForm).first(), () => room.locator('.body').tap());
   if (await guestForm.isVisible()) {
     await answer(page, 'Save');
     await expect(menuSide(page).locator('.tile').first()).toBeVisible();

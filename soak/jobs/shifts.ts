@@ -25,8 +25,7 @@ async function persist(waiter: Waiter, isDone: () => Promise<boolean>, again: ()
   await again();
   await waiter.until(async () => {
     if (await isDone()) return true;
-    if (await waiter.alert.isVisible()) {
-      await waiter.acknowledge();
+    if ((await waiter.alert.isVisible()) && (await waiter.acknowledge())) {
       waiter.count('sent again');
       await again();
     }
@@ -81,8 +80,9 @@ async function changeShift(waiter: Waiter): Promise<void> {
 }
 
 /** The terminal needs a moment to notice that the line has gone or come, and to send what waits. */
-export const isConnected = async ({ page, evening }: Waiter) =>
-  evening.online && page.getByRole('button', { name: /^Status: (Online|Own numbers)$/ }).isVisible();
+export const isConnected = async ({ page, evening, isWeb }: Waiter) =>
+  isWeb ||
+  (evening.online && page.getByRole('button', { name: /^Status: (Online|Own numbers)$/ }).isVisible());
 
 export const shifts: Job[] = [
   { name: 'move cash', at: 'floor', weight: 1, fits: isConnected, do: moveCash },

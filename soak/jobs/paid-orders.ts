@@ -1,0 +1,101 @@
+import { expect } from '@playwright/test';
+import { button } from '../../e2e/steps.ts';
+import { openFromMenu, summary, summaryRows } from '../../e2e/summary-steps.ts';
+import type { Job } from '../job.ts';
+import { itemsIn, liveLines } from '../ledger.ts';
+import { type PaidFolio, signsIn, takenOn } from '../payments.ts';
+import type { Waiter } from '../waiter.ts';
+import { isConnected } from './shifts.ts';
+
+/** Others have been told of it. With a payment taken back, it is as open as any. */
+async function recallPaid(waiter: Waiter): Promise<void> {
+  const { page, dice, evening } = waiter;
+  const settled = await evening.office.demo<PaidFolio[]>('table/folio?state=settled');
+  await openFromMenu(page, 'Order summary');
+  await summary(page)
+    .getByRole('tab', { name: /^Settled/ })
+    .tap();
+  // A marketplace's order opens in a view of its own.
+  const orders = settled
+    .filter(({ guestdata }) => guestdata.morvel_ref_id)
+    .map(({ guestdata }) => page.getByText(guestdata.display_order_no, { exact: true }))
+    .reduce((rows, hasNot) => rows.filter({ hasNot }), summaryRows(page).filter({ hasText: 'Settled' }))
+    .getByRole('button');
+  const hasAny = await orders
+    .first()
+    .waitFor({ timeout: 3000 })
+    .then(
+      () => true,
+      () => false,
+    );
+  if (hasAny) {
+    await orders.nth(dice.below(1000) % (await orders.count())).tap();
+    await waiter.carryOn();
+    waiter.count('paid orders recalled');
+  }
+  await waiter.goToFloor();
+}
+
+/** Settled orders that nobody else has a hand in, with what was taken for them. */
+async function ownPaid({ login, evening }: Waiter): Promise<{ folio: PaidFolio; taken: string[] }[]> {
+  const { office, books } = evening;
+  const signs = await signsIn(office);
+  return (await office.demo<PaidFolio[]>('table/folio?state=settled'))
+    .filter(
+      (folio) =>
+        liveLines(folio).every((line) => books.orders.isOwn(login, line.product_name)) &&
+        books.payments.areOwn(login, folio, signs),
+    )
+    .map((folio) => ({ folio, taken: takenOn(folio, signs) }));
+}
+
+/** Of the order on the screen: whether something may come off it, though it is paid. */
+export async function isOwnPaid(waiter: Waiter, dishes: string[]): Promise<boolean> {
+  return (await ownPaid(waiter)).some(({ folio }) => dishes.some((dish) => dish in itemsIn(folio)));
+}
+
+const hasPaidOnes = async (waiter: Waiter) => {
+  const { rooms, invoices } = waiter.evening.books;
+  return (rooms.isOpen || invoices.isOpen) && (await isConnected(waiter)) && !!(await ownPaid(waiter)).length;
+};
+
+/** The guest has complained. Whoever was told of the sale must hear of this. */
+async function voidPaid(waiter: Waiter): Promise<void> {
+  const { page, dice, login, evening } = waiter;
+  const { orders, payments } = evening.books;
+  const { folio, taken } = dice.pick(await ownPaid(waiter));
+  await openFromMenu(page, 'Order summary');
+  await summary(page)
+    .getByRole('tab', { name: /^Settled/ })
+    .tap();
+  const row = summaryRows(page).filter({
+    has: page.getByText(folio.guestdata.display_order_no, { exact: true }),
+  });
+  await row.getByRole('checkbox').tap();
+  await button(summary(page).locator('.actions'), 'Void').tap();
+  const confirming = button(page.getByRole('alertdialog'), 'Void');
+  await expect(confirming.or(waiter.objection).first()).toBeVisible();
+  if (await confirming.isVisible()) {
+    await confirming.tap();
+    const card = { items: itemsIn(folio), notes: {} };
+    orders.recalled(login, card, true);
+    const { told } = orders.attempt(login, card, { items: {}, notes: {} });
+    for (const what of taken) payments.takeBack(what);
+    await waiter.spoil('order/void');
+    if (dice.oneIn(2)) await waiter.disturb();
+    waiter.takeRisk();
+    await page.getByRole('option', { name: 'Guest left' }).tap();
+    await waiter.until(async () => !(await row.count()) || (await waiter.objection.isVisible()));
+    if (!(await row.count())) {
+      told();
+      waiter.count('paid orders voided');
+    }
+  }
+  if (await waiter.objection.isVisible()) waiter.done.push(await waiter.acknowledge());
+  await waiter.goToFloor();
+}
+
+export const paidOrders: Job[] = [
+  { name: 'recall a paid order', at: 'floor', weight: 4, fits: isConnected, do: recallPaid },
+  { name: 'void a paid order', at: 'floor', weight: 2, fits: hasPaidOnes, do: voidPaid },
+];
