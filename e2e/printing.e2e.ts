@@ -25,7 +25,7 @@ import {
 import { drawerOpenings, expectTickets, printedOn, switchPrinter, ticketsOf } from './print-steps.ts';
 import { codesOnTicket, isInstalled, readEscPos, readPdf } from './readers/printer-bytes.ts';
 import { payCash } from './settlement-steps.ts';
-import { button, dismissAlert, signIn } from './steps.ts';
+import { button, dismissAlert, logOut, signIn } from './steps.ts';
 import { notPrinted } from './till-steps.ts';
 import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
@@ -183,8 +183,13 @@ test('what has not printed is listed until somebody answers, and prints as if fo
   await takeRibs();
   const numbers = (await foliosWith(office, RIBS)).map(({ guestdata }) => guestdata.display_order_no);
   await expect(notice).toContainText(numbers.join(', '), { timeout: 20_000 });
+  // Also on the login page, where nothing else has words of ours.
+  await press(page, 'Close');
+  await logOut(page);
   await page.reload();
   await expect(notice).toContainText(numbers.join(', '));
+  await expect(button(notice, 'Print')).toBeVisible();
+  await signIn(page);
   await switchPrinter(office, 'Kitchen', 'on');
   await pause(page);
   expect(await ticketsOf(office, 'Kitchen')).toEqual([]);

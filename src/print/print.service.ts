@@ -19,6 +19,7 @@ import { MissingPrints, type Target } from './missing-prints.ts';
 import { type JournalEntry, PrintJournal } from './print-journal.ts';
 import type { Outcome } from './outcome.ts';
 import { PresentTable } from './present-table.ts';
+import { loadOwnCaptions } from '../core/texts/text.ts';
 import { PrintMessages } from './print-messages.ts';
 import { type PrintMode, PrintRenderer } from './print-renderer.ts';
 import { PrintedChecks } from './printed-checks.ts';
@@ -106,6 +107,8 @@ export class PrintService {
   async resume(): Promise<void> {
     await this.journal.inherit();
     if (!this.cloudPrint.isSignedOut) this.bringAgain(this.journal.leftOver.filter((entry) => !entry.failed));
+    // On the login page, nothing else has loaded the words to ask with.
+    await loadOwnCaptions().catch(this.messages.log);
     this.askAboutFailures();
   }
 
