@@ -24,6 +24,14 @@ const action = (page: Page, name: string) => button(summary(page).locator('.acti
 const headers = (page: Page) => summary(page).locator('thead .sort');
 const running = (office: BackOffice) => office.demo<Folio[]>('table/folio?state=running');
 
+async function addRunning(office: BackOffice, count: number): Promise<void> {
+  const [sample] = await running(office);
+  for (let copy = 1; copy <= count; copy++) {
+    const guestdata = { ...sample.guestdata, display_order_no: `X-${copy}`, fname: `<b>Guest ${copy}` };
+    await office.demo('table/folio', { add: { ...sample, guestdata, foliounkid: undefined } });
+  }
+}
+
 test.describe('with past days', () => {
   test.use({ officeOptions: ['--history', '1'] });
 
@@ -31,11 +39,7 @@ test.describe('with past days', () => {
     page,
     office,
   }) => {
-    const [sample] = await running(office);
-    for (let copy = 1; copy <= 68; copy++) {
-      const guestdata = { ...sample.guestdata, display_order_no: `X-${copy}`, fname: `<b>Guest ${copy}` };
-      await office.demo('table/folio', { add: { ...sample, guestdata, foliounkid: undefined } });
-    }
+    await addRunning(office, 68);
     await landOn(page, office, '0');
     await expect(tab(page, 'Running')).toHaveText('Running 75');
     await expect(summaryRows(page)).toHaveCount(30);
@@ -91,6 +95,23 @@ test.describe('with past days', () => {
 
 test.describe('today', () => {
   test.use({ officeOptions: NO_HISTORY });
+
+  test('on a low screen, the buttons for ticked orders come along, and an order gives the place back', async ({
+    page,
+    office,
+  }) => {
+    await addRunning(office, 20);
+    await landOn(page, office, '0');
+    await page.setViewportSize({ width: 667, height: 375 });
+    const order = summaryRows(page).nth(14);
+    await order.getByRole('checkbox').tap();
+    await expect(action(page, 'Void')).toBeInViewport({ ratio: 1 });
+    await expect(order).toBeInViewport();
+    await order.locator('.link').dblclick();
+    await expect(orderSide(page)).toBeAttached();
+    await press(page, 'Close');
+    await expect(order).toBeInViewport();
+  });
 
   test('columns are chosen and kept; orders are voided and settled from the list', async ({
     page,

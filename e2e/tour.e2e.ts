@@ -3,7 +3,9 @@ import type { Page } from '@playwright/test';
 import { englishPack } from '../back-office/texts/packs.ts';
 import type { PageName } from '../src/shell/pages.ts';
 import type { BackOffice } from './back-office.ts';
+import { swipeToEnds } from './finger.ts';
 import { expect, type OpenBrowser, test } from './fixtures.ts';
+import { play } from './online-steps.ts';
 import { BAR, KITCHEN, press, type Road, STORE } from './page-roads.ts';
 import { fallBehind } from './shift-steps.ts';
 import { button, expectFirstPage, field, setFirstPage, signIn, submitLogin } from './steps.ts';
@@ -11,7 +13,7 @@ import { button, expectFirstPage, field, setFirstPage, signIn, submitLogin } fro
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 /** A tile's stock is told by its description. */
 const BESIDE_THE_NAME = 'label-content-name-mismatch';
-/** The last of them also for somebody who can't see the page. */
+/** Some of them also for somebody who can't see the page, and on some phones each list is swiped to its end. */
 const SIZES = [
   [768, 1024],
   [360, 740],
@@ -20,6 +22,9 @@ const SIZES = [
   [667, 375],
   [1024, 768],
   [390, 844, 'heard'],
+  [360, 640, 'swiped'],
+  [568, 320, 'swiped'],
+  [844, 390, 'swiped'],
   [1280, 800, 'heard'],
 ] as const;
 
@@ -162,7 +167,7 @@ const UNREADABLE = `(() => {
   const lists = all(dialog ? 'ion-modal .tiles' : '.page > .card.grow tbody, .tiles');
   for (const { children } of lists)
     if (children.length && ![...children].some(isReached)) say('nothing of a list in sight', children[0]);
-  for (const one of dialog ? [] : all('.headbar .who, .page .carries-notices'))
+  for (const one of dialog ? [] : all('.headbar :is(.who, .end > :has(.dot)), .page .carries-notices'))
     if (!isReached(one)) say('out of reach', one);
   const text = document.body.innerText;
   for (const [word] of text.matchAll(/\\bundefined\\b|\\bNaN\\b|\\[object \\w+\\]|\\b\\w+\\.lbl\\w+/g)) faults.push('text: ' + word);
@@ -173,13 +178,13 @@ const UNREADABLE = `(() => {
 
 async function look(page: Page, name: string): Promise<string[]> {
   const found: string[] = [];
-  for (const [width, height, isHeard] of SIZES) {
+  for (const [width, height, way] of SIZES) {
     await page.setViewportSize({ width, height });
     // The page hears of its size with the next frame, and its parts of theirs with the one after.
     for (let frame = 0; frame < 2; frame++)
       await page.evaluate(() => new Promise((heard) => requestAnimationFrame(() => setTimeout(heard))));
-    const seek = () => page.evaluate<string[]>(UNREADABLE);
-    let faults = isHeard ? undefined : await seek();
+    const seek = () => (way === 'swiped' ? swipeToEnds(page) : page.evaluate<string[]>(UNREADABLE));
+    let faults = way === 'heard' ? undefined : await seek();
     // What a busy machine only draws late is none.
     if (faults?.length !== 0) {
       await page.waitForTimeout(250);
@@ -188,7 +193,7 @@ async function look(page: Page, name: string): Promise<string[]> {
     const at = `${name} at ${width}x${height}`;
     if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/${at}.png` });
     found.push(...faults.map((fault) => `${at}: ${fault}`));
-    if (!isHeard) continue;
+    if (way !== 'heard') continue;
     const { violations } = await new AxeBuilder({ page })
       .withTags(RULES)
       .disableRules(BESIDE_THE_NAME)
@@ -347,7 +352,7 @@ const DISHES = {
   Quantity: ['keypad.dialog', 'Menu', 'Take away', '.tile', '.order-line .value'],
 } satisfies Record<string, Road>;
 
-/** In one story. Each is looked at in eight sizes, which takes seconds. */
+/** In one story. Each is looked at in all sizes, which takes seconds. */
 const PAGES_TOGETHER = 4;
 
 test.describe('with names that nobody should have, in a language of long words', () => {
@@ -362,6 +367,9 @@ test.describe('with names that nobody should have, in a language of long words',
       for (let at = 0; at < pages.length; at += PAGES_TOGETHER) {
         const some = pages.slice(at, at + PAGES_TOGETHER);
         test(`from ${some[0][0]} to ${some.at(-1)![0]}`, async ({ page, office }) => {
+          // Which shows in the head, beside all that is there anyway.
+          await play(office, 'marketplace', 'order', { source: 'swiggy' });
+          await play(office, 'marketplace', 'complaint');
           await spoilNames(office);
           await office.demo('table/user', { set: { language: 'made-up' } });
           await office.demo('table/company', { set: { allow_custom_receipt: 1 } });

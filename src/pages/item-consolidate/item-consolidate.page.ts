@@ -57,7 +57,7 @@ const NOTICE_MS = 3000;
           </div>
           <div class="scroll sideways"><line-grid [table]="table" /></div>
         </section>
-        <div class="filters">
+        <div class="filters buttons carries-notices">
           <ion-button fill="clear" class="end" (click)="cancel()">{{ 'common.lbl31' | text }}</ion-button>
           <ion-button (click)="order()">{{ 'navigation.lbl_purchaseorder' | text }}</ion-button>
         </div>

@@ -176,7 +176,14 @@ export class OrderSummaryPage implements OnInit, DoCheck {
 
   /** With the place to which an order leads back. */
   protected get leaving(): LeftList {
-    return { ...this.list.filter, held: this.list.rows.length, top: this.scroller().nativeElement.scrollTop };
+    const top = Math.max(...this.scrollers.map(({ scrollTop }) => scrollTop));
+    return { ...this.list.filter, held: this.list.rows.length, top };
+  }
+
+  /** The list or, on a low screen, its whole page. The other one stays at 0. */
+  private get scrollers(): Element[] {
+    const list = this.scroller().nativeElement;
+    return [list, list.closest('.page')!];
   }
 
   protected countOf(tab: OrderStatusFilter): number | undefined {
@@ -291,7 +298,9 @@ export class OrderSummaryPage implements OnInit, DoCheck {
     const { top } = this.left ?? {};
     this.left = undefined;
     if (top)
-      afterNextRender(() => (this.scroller().nativeElement.scrollTop = top), { injector: this.injector });
+      afterNextRender(() => this.scrollers.forEach((one) => (one.scrollTop = top)), {
+        injector: this.injector,
+      });
     if (this.ticksAll) {
       this.selection.follow(this.list.rows);
       this.selection.setAll(true);
