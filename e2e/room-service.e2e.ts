@@ -62,7 +62,14 @@ test('a room order is posted once the hotel answers, and marks the room @phone',
   await room(page, '101').locator('.body').tap();
   await button(panel(page).locator('.actions'), 'Recall').tap();
   await expect.poll(() => office.demo('table/lock')).toHaveLength(1);
+  await tapItem(page, 'Tomato bruschetta');
+  await expect.poll(() => stored(page, 'unsavedDirtyOrders')).toHaveLength(1);
+  await restart(page);
+  await expect(room(page, '101')).toContainText('Not saved');
+  await room(page, '101').locator('.body').tap();
+  await expect(lines(page)).toHaveCount(2);
   await press(page, 'Close');
+  await answer(page, 'Yes');
   await expect.poll(() => office.demo('table/lock')).toEqual([]);
 
   await office.demo('faults', { path: 'pms:chargepost', kind: 'lose-request', times: 1 });

@@ -50,7 +50,9 @@ export class RoomActions {
   }
 
   async openRoom(room: Room): Promise<void> {
-    if (room.unsaved || (!room.orders.length && !room.cldOrders.length)) return this.openNewOrder(room);
+    const [unsaved] = room.unsaved;
+    if (unsaved) return this.resume(unsaved);
+    if (!room.orders.length && !room.cldOrders.length) return this.openNewOrder(room);
     if (!this.orderActions.checkMenu()) return;
     this.selectedRoom = room;
     const request = await this.panel.open('ROOMSERVICE', `Room: ${room.room}`, room.orders, room.cldOrders);
@@ -59,7 +61,8 @@ export class RoomActions {
   }
 
   async openNewOrder(room: Room): Promise<void> {
-    if (room.unsaved) return this.show(room.unsaved);
+    const begun = room.unsaved.find(({ guestdata }) => guestdata.isNewOrder);
+    if (begun) return this.show(begun);
     if (!this.orderActions.checkMenu()) return;
     if (!this.common.hasPrivilege(Privilege.newOrder)) {
       return this.failures.tell('Warning', "You don't have permission to take new order.");
@@ -112,6 +115,12 @@ export class RoomActions {
       .then(([saved]) => this.orderPrinter.printingWrapper('settleOrder', saved))
       .catch(this.failures.log);
     await this.board.reload();
+  }
+
+  /** The order screen finds the unsaved changes by the order's key. */
+  private async resume(order: OrderRecord): Promise<void> {
+    const { foliounkid, guestunkid } = order.guestdata;
+    await this.show(foliounkid ? await this.orderActions.recall({ foliounkid, guestunkid }) : order);
   }
 
   private async show(orderInfo: OrderRecord | undefined, openSettlement = false): Promise<void> {

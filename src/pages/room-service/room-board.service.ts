@@ -33,8 +33,8 @@ export interface Room extends InHouseRoomRow {
   cldOrders: QueueEntry[];
   /** The guest has left, and is listed only for such an order. */
   checkedoutGuest?: string;
-  /** The new order that this user has left unsaved last. */
-  unsaved?: OrderRecord;
+  /** What this user has left unsaved, the last one first. */
+  unsaved: OrderRecord[];
   /** Dishes wait to be fetched. */
   isDirty: boolean;
 }
@@ -94,18 +94,16 @@ export class RoomBoard {
       this.readPending(),
       inheritUnsavedOrders(),
     ]);
-    const unsaved = new Map(
-      storedUnsavedOrders()
-        .filter(
-          ({ owner, modified: { guestdata } }) =>
-            owner === signedInOwner() &&
-            !guestdata.foliounkid &&
-            sameId(guestdata.linkpaymentmasterid, property.paymenttypeunkid),
-        )
-        .map(({ modified }) => [String(modified.guestdata.linkmasterunkid), modified]),
-    );
+    const unsaved = storedUnsavedOrders()
+      .filter(({ owner }) => owner === signedInOwner())
+      .map(({ modified }) => modified)
+      .filter(({ guestdata }) => sameId(guestdata.linkpaymentmasterid, property.paymenttypeunkid))
+      .reverse();
     const stays = withPending(inHouse, pending, property.paymenttypeunkid, this.takesGuestOrders).map(
-      (stay) => ({ ...stay, unsaved: unsaved.get(stay.linkmasterunkid) }),
+      (stay) => ({
+        ...stay,
+        unsaved: unsaved.filter(({ guestdata }) => sameId(guestdata.linkmasterunkid, stay.linkmasterunkid)),
+      }),
     );
     const links = [...new Set(inHouse.map(({ linkmasterunkid }) => linkmasterunkid))].join();
     if (!links) return { rows: stays.map((stay) => ({ ...stay, orders: [], isDirty: false })) };
