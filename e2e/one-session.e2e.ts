@@ -66,6 +66,21 @@ for (const platform of ['electron', 'web'] as const) {
   });
 }
 
+test.describe('beside the back office', () => {
+  test.use({ platform: 'web' });
+
+  test('an order outlives a storage that its page has emptied', async ({ page }) => {
+    await openOrderScreen(page);
+    await tapItem(page, 'Salads', SALAD);
+    await expect.poll(() => stored<object[]>(page, 'unsavedDirtyOrders')).toHaveLength(1);
+    const backOffice = await openTab(page, '/demo/table/folio');
+    await backOffice.evaluate(() => localStorage.clear());
+    await expect(loginPage(page)).toBeVisible();
+    await openOrderScreen(page);
+    await expect(lines(page)).toHaveCount(1);
+  });
+});
+
 test('a device that is released under an open settlement takes the money once', async ({ page, office }) => {
   await page.clock.install();
   await openOrderScreen(page);

@@ -14,8 +14,7 @@ declare const DEVELOPMENT_BUILD: boolean;
 /** The order screen's code and its menu arrive meanwhile. What fails of those is reported when it is needed. */
 function openRecords(): Promise<void> {
   const storage = inject(StorageService);
-  // On the web the back office's own pages share the storage, and what they remove must stay removed.
-  const opened = storage.open(!AppPlatform.isWeb);
+  const opened = storage.open(AppPlatform.isWeb);
   if (storage.read('islogin')) {
     const menuStore = inject(MenuStore);
     void Promise.allSettled([menuStore.loadMenu(), menuStore.loadRateMatrix(), loadPage('OrderscreenPage')]);

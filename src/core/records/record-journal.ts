@@ -1,6 +1,7 @@
 import { type IDBPDatabase, openDB } from 'idb';
 
-const NAME = 'records';
+/** Of the table in each database. */
+const TABLE = 'records';
 /** No record has the empty key. */
 const HEAD = '';
 
@@ -13,17 +14,26 @@ export interface JournalHead {
 
 /** The record store's copy in IndexedDB, where a write is on the disk when it is done. */
 export class RecordJournal {
+  /** Whether it copies the record with this key. */
+  readonly holds: (key: string) => boolean;
+  private readonly name: string;
   private connection?: Promise<IDBPDatabase>;
 
+  /** One that holds other records needs another name. */
+  constructor(name: string, holds: (key: string) => boolean) {
+    this.name = name;
+    this.holds = holds;
+  }
+
   async head(): Promise<JournalHead> {
-    const head = (await (await this.connect()).get(NAME, HEAD)) as JournalHead | undefined;
+    const head = (await (await this.connect()).get(TABLE, HEAD)) as JournalHead | undefined;
     return Array.isArray(head?.overflowing) ? head : { revision: 0, overflowing: [] };
   }
 
   /** The texts under these keys, or all. */
   async read(wanted?: string[]): Promise<Map<string, string>> {
     if (wanted?.length === 0) return new Map();
-    const { store, done } = (await this.connect()).transaction(NAME);
+    const { store, done } = (await this.connect()).transaction(TABLE);
     // The requests tell of a failure, too.
     done.catch(() => undefined);
     const keys = wanted ?? ((await store.getAllKeys()) as string[]);
@@ -34,7 +44,9 @@ export class RecordJournal {
   /** All or nothing; null removes. With `whole`, nothing else stays. */
   async write(head: JournalHead, texts: [key: string, text: string | null][], whole: boolean): Promise<void> {
     try {
-      const { store, done } = (await this.connect()).transaction(NAME, 'readwrite', { durability: 'strict' });
+      const { store, done } = (await this.connect()).transaction(TABLE, 'readwrite', {
+        durability: 'strict',
+      });
       await Promise.all([
         whole && store.clear(),
         ...texts.map(([key, text]) => (text === null ? store.delete(key) : store.put(text, key))),
@@ -49,8 +61,8 @@ export class RecordJournal {
   }
 
   private connect(): Promise<IDBPDatabase> {
-    return (this.connection ??= openDB(NAME, undefined, {
-      upgrade: (database) => void database.createObjectStore(NAME),
+    return (this.connection ??= openDB(this.name, undefined, {
+      upgrade: (database) => void database.createObjectStore(TABLE),
       blocking: (_current, _wanted, { target }) => (target as IDBDatabase).close(),
     }));
   }

@@ -2,9 +2,11 @@ import { deleteDB } from 'idb';
 import { RecordJournal } from './record-journal.ts';
 import { RecordTexts } from './record-texts.ts';
 
-async function start(withJournal = true): Promise<RecordTexts> {
+const journal = () => new RecordJournal('records', () => true);
+
+async function start(): Promise<RecordTexts> {
   const texts = new RecordTexts();
-  await texts.open(withJournal);
+  await texts.open(journal());
   await texts.flush();
   return texts;
 }
@@ -54,7 +56,7 @@ describe('the record store at a start', () => {
     for (const [key, text] of onDisk) localStorage.setItem(key, text);
 
     const hasty = new RecordTexts();
-    const opened = hasty.open(true);
+    const opened = hasty.open(journal());
     hasty.set('acid', 'another token');
     await opened;
     await hasty.flush();
@@ -76,7 +78,8 @@ describe('the record store at a start', () => {
 
   it('asks for a login when a garbled record has no copy', async () => {
     localStorage.setItem('appSetting', '{"next_');
-    expect(all(await start(false))).toEqual({ acid: SESSION.acid });
+    await deleteDB('records');
+    expect(all(await start())).toEqual({ acid: SESSION.acid });
   });
 
   it('has what found no room in a full storage', async () => {

@@ -1,4 +1,4 @@
-import { RecordJournal } from './record-journal.ts';
+import type { RecordJournal } from './record-journal.ts';
 
 declare const Zone: { root: { run<Result>(work: () => Result): Result } };
 
@@ -22,16 +22,14 @@ export class RecordTexts {
   private writing = Promise.resolve();
 
   /** Before anything reads a record. Never rejects: a terminal without its journal still takes orders. */
-  async open(withJournal: boolean): Promise<void> {
-    if (withJournal) {
-      this.journal = new RecordJournal();
-      this.early = new Set();
-    }
-    const notJson = await this.recover().catch((error: unknown) => {
+  async open(journal: RecordJournal): Promise<void> {
+    this.journal = journal;
+    this.early = new Set();
+    const notJson = await this.recover(journal).catch((error: unknown) => {
       console.warn('No record journal', error);
       return this.notJson();
     });
-    const { early = [] } = this;
+    const { early } = this;
     this.early = undefined;
     for (const key of early) this.note(key);
     const garbled = notJson.filter((key) => /^[[{]/.test(this.get(key)!));
@@ -49,17 +47,17 @@ export class RecordTexts {
     return this.overflow.get(key) ?? localStorage.getItem(key);
   }
 
-  /** Throws in a full storage, unless there is a journal to take the text. */
+  /** Throws in a full storage, unless the journal takes the text. */
   set(key: string, text: string): void {
     if (this.get(key) === text) return;
     this.place(key, text);
-    this.note(key);
+    if (this.journal?.holds(key)) this.note(key);
   }
 
   remove(key: string): void {
     localStorage.removeItem(key);
     this.overflow.delete(key);
-    this.note(key);
+    if (this.journal?.holds(key)) this.note(key);
   }
 
   /** Resolves when all changes so far are in the journal, or have failed to get there. */
@@ -68,9 +66,7 @@ export class RecordTexts {
   }
 
   /** Gives the keys whose texts are still no JSON. */
-  private async recover(): Promise<string[]> {
-    const { journal } = this;
-    if (!journal) return this.notJson();
+  private async recover(journal: RecordJournal): Promise<string[]> {
     // The texts are checked while the journal opens.
     const opening = journal.head();
     const notJson = this.notJson();
@@ -78,7 +74,8 @@ export class RecordTexts {
     const own = Number(localStorage.getItem(REVISION)) || 0;
     const isBehind = own < head.revision;
     const texts = await journal.read(isBehind ? undefined : [...head.overflowing, ...notJson]);
-    if (isBehind) for (const key of this.keys()) if (!texts.has(key)) localStorage.removeItem(key);
+    if (isBehind)
+      for (const key of this.keys()) if (journal.holds(key) && !texts.has(key)) localStorage.removeItem(key);
     for (const [key, text] of texts) {
       // Raw records are no JSON either, but then neither is their copy.
       if (isBehind || head.overflowing.includes(key) || isJson(text)) this.place(key, text);
@@ -98,7 +95,7 @@ export class RecordTexts {
       localStorage.setItem(key, text);
       this.overflow.delete(key);
     } catch (error) {
-      if (!this.journal) throw error;
+      if (!this.journal?.holds(key)) throw error;
       this.overflow.set(key, text);
     }
   }
@@ -126,10 +123,9 @@ export class RecordTexts {
 
   private async write(journal: RecordJournal): Promise<void> {
     const whole = !this.journalIsWhole;
-    const texts = (whole ? this.keys() : [...this.changed]).map((key): [string, string | null] => [
-      key,
-      this.get(key),
-    ]);
+    const texts = (whole ? this.keys().filter(journal.holds) : [...this.changed]).map(
+      (key): [string, string | null] => [key, this.get(key)],
+    );
     this.changed.clear();
     try {
       await journal.write({ revision: this.revision, overflowing: [...this.overflow.keys()] }, texts, whole);

@@ -61,4 +61,21 @@ describe('the record store', () => {
     expect(JSON.stringify(storage.read('APP_productsmodifier'))).toBe(JSON.stringify(rules));
     expect(storage.getRaw('APP_productsmodifier')?.length).toBeLessThan(1_000_000);
   });
+
+  it('knows on the web what was done before the browser was killed, and brings no session back', async () => {
+    await storage.open(true);
+    storage.addAll({ islogin: true, 'reversed-payments': ['7'] });
+    storage.addRaw('unsavedDirtyOrders', '[{}]');
+    await storage.flush();
+    const onDisk = Object.entries<string>(localStorage);
+    storage.addAll({ 'reversed-payments': ['7', '8'], unsavedDirtyOrders: [] });
+    await storage.flush();
+    for (const [key, text] of onDisk) localStorage.setItem(key, text);
+    // The back office's page signs out.
+    localStorage.removeItem('islogin');
+
+    await storage.open(true);
+    expect([storage.read('reversed-payments'), storage.read('unsavedDirtyOrders')]).toEqual([['7', '8'], []]);
+    expect(storage.read('islogin')).toBeUndefined();
+  });
 });

@@ -1,53 +1,57 @@
 import { Injectable, isDevMode } from '@angular/core';
 import type { ProductModifiers } from './menu-records.ts';
 import { isPacked, pack, unpack } from './packed-rules.ts';
+import { RecordJournal } from './record-journal.ts';
 import { recordTexts } from './record-texts.ts';
 import type { KeptRecords, RecordKey, StoredRecords } from './stored-records.ts';
 
-/** The keys of `KeptRecords`, whose types are gone at run time: the compiler asks for each. */
-const KEPT_KEYS: Record<keyof KeptRecords, true> = {
-  lastConfig: true,
-  'app-version': true,
-  userSetting: true,
-  companySetting: true,
-  currencySetting: true,
-  appSetting: true,
-  orderNumberUpdated: true,
-  token: true,
-  swipeToken: true,
-  islogin: true,
-  platform: true,
-  wrongPinAttempt: true,
-  appUpdateInfo: true,
-  'manage-centralize-order': true,
-  'centralize-order-snooze-time': true,
-  'synced-utc': true,
-  'get-system-info': true,
-  'offline-audit-trail': true,
-  'last-order-key': true,
-  'reversed-payments': true,
-  unsavedDirtyOrders: true,
-  setAsideOrders: true,
-  lockedOrders: true,
-  knownFloor: true,
-  printJournal: true,
-  printedChecks: true,
-  printCounts: true,
-  answeringPrintServer: true,
-  givenUpOrders: true,
-  guestAnswers: true,
-  hubAnswers: true,
-  printedHubTickets: true,
-  owedReceipts: true,
-  unheardOrders: true,
-  owedNotices: true,
-  toldGuestDishes: true,
-  toldSales: true,
-  unansweredVouchers: true,
-  pendingVoids: true,
-  keptPayments: true,
-  halfVoids: true,
-  'payment-under-way': true,
+/**
+ * The keys of `KeptRecords`, whose types are gone at run time: the compiler asks for each. On the web, the back office's
+ * pages have the same storage, and may change what is "shared".
+ */
+const KEPT_KEYS: Record<keyof KeptRecords, 'own' | 'shared'> = {
+  lastConfig: 'shared',
+  'app-version': 'shared',
+  userSetting: 'shared',
+  companySetting: 'shared',
+  currencySetting: 'shared',
+  appSetting: 'shared',
+  orderNumberUpdated: 'own',
+  token: 'shared',
+  swipeToken: 'shared',
+  islogin: 'shared',
+  platform: 'shared',
+  wrongPinAttempt: 'shared',
+  appUpdateInfo: 'shared',
+  'manage-centralize-order': 'shared',
+  'centralize-order-snooze-time': 'shared',
+  'synced-utc': 'shared',
+  'get-system-info': 'shared',
+  'offline-audit-trail': 'own',
+  'last-order-key': 'own',
+  'reversed-payments': 'own',
+  unsavedDirtyOrders: 'own',
+  setAsideOrders: 'own',
+  lockedOrders: 'own',
+  knownFloor: 'own',
+  printJournal: 'own',
+  printedChecks: 'own',
+  printCounts: 'own',
+  answeringPrintServer: 'own',
+  givenUpOrders: 'own',
+  guestAnswers: 'own',
+  hubAnswers: 'own',
+  printedHubTickets: 'own',
+  owedReceipts: 'own',
+  unheardOrders: 'own',
+  owedNotices: 'own',
+  toldGuestDishes: 'own',
+  toldSales: 'own',
+  unansweredVouchers: 'own',
+  pendingVoids: 'own',
+  keptPayments: 'own',
+  halfVoids: 'own',
+  'payment-under-way': 'own',
 };
 
 /** They sign their user in without a password, so a logout must not leave them behind. */
@@ -66,9 +70,15 @@ addEventListener('storage', ({ key }) => (key === null ? parsed.clear() : parsed
  */
 @Injectable({ providedIn: 'root' })
 export class StorageService {
-  /** Once, at the start. What is read before this has resolved is no more than a guess. */
-  async open(withJournal: boolean): Promise<void> {
-    await recordTexts.open(withJournal);
+  /**
+   * Once, at the start. What is read before this has resolved is no more than a guess. `isShared`: with the back office's
+   * pages, and what they remove must stay removed.
+   */
+  async open(isShared: boolean): Promise<void> {
+    const isOwn = (key: string) => KEPT_KEYS[key as keyof KeptRecords] === 'own';
+    await recordTexts.open(
+      isShared ? new RecordJournal('own-records', isOwn) : new RecordJournal('records', () => true),
+    );
     parsed.clear();
   }
 

@@ -57,9 +57,13 @@ export class OutsideCalls {
     return this.auth.processSwitchToFront().catch(() => false);
   }
 
-  /** Tabs share one session. That the marker was cleared is no news to a tab that is signing in. */
+  /**
+   * Tabs share one session. That the marker was cleared is no news to a tab that is signing in. Without a key, a page of the
+   * back office has emptied the whole storage: a new start brings back what is this application's own.
+   */
   private followOtherTab({ key, newValue }: StorageEvent): void {
-    if (key === 'logout-event' && (newValue || this.nav.active !== 'LoginPage')) this.windowGuard.reload();
+    const isMarker = key === 'logout-event' && (newValue || this.nav.active !== 'LoginPage');
+    if (isMarker || key === null) this.windowGuard.reload();
   }
 }
 
