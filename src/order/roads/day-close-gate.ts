@@ -34,9 +34,18 @@ export class DayCloseGate {
   /** For an order that begins: after the day's hours all but deliveries need a manager; without one it rejects false. */
   async admit(orderType: Numeric): Promise<void> {
     if (this.showDayCloseMessage(AFTER_HOURS) || Number(orderType) === OrderTypeCode.Delivery) return;
-    await this.managerGate
-      .managerConfirmation(AFTER_HOURS)
-      .catch((error: unknown) => Promise.reject(error ?? false));
+    const lineLost = new AbortController();
+    const stop = this.eventListener.subscribe(
+      'app:InternetStatus',
+      ({ data }) => data === 'offline' && lineLost.abort(),
+    );
+    try {
+      await this.managerGate.managerConfirmation(AFTER_HOURS, '', lineLost.signal);
+    } catch (failure) {
+      if (failure || !lineLost.signal.aborted) throw failure ?? false;
+    } finally {
+      stop();
+    }
   }
 
   /** Whether the operation may go on. */

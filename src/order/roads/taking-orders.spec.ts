@@ -2,12 +2,13 @@ import { TestBed } from '@angular/core/testing';
 import { Common } from '../../core/common.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import type { MenuProduct } from '../../core/records/menu-records.ts';
 import type { GeneralConfig, TerminalConfig } from '../../core/records/outlet-records.ts';
 import { demo } from '../../testing/back-office.ts';
 import { outcome } from '../../testing/dialog-gestures.ts';
 import { OrderItemModel } from '../engine/order-item-model.ts';
-import { answer, approveAsManager } from '../items/taking-order.fixture.ts';
+import { answer, approveAsManager, dialogWith } from '../items/taking-order.fixture.ts';
 import { closeTill, fault, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
 import { storedMaster } from '../stored-master.ts';
 
@@ -39,7 +40,10 @@ describe('the day-close gate', () => {
     expect((await approved).extrachargedata).toHaveLength(1);
 
     // Without a connection nobody could allow it, and the guests are there.
-    till.setOnline(false);
+    const begun = till.orderOp.initNewOrder(OrderTypeCode.DineIn);
+    await dialogWith('Manager approval');
+    TestBed.inject(NetworkStatusService).onNetworkDisconnect();
+    expect((await begun).extrachargedata).toHaveLength(1);
     expect((await till.orderOp.initNewOrder(OrderTypeCode.DineIn)).extrachargedata).toHaveLength(1);
   });
 

@@ -5,6 +5,7 @@ export type ManagerOperation =
   | 'canOrderAfterDayCloseHours'
   | 'VoidOrder'
   | 'VoidItem'
+  | 'CashBack'
   | 'Guestcheck'
   | 'Receipt'
   | 'ReprintReceipt'

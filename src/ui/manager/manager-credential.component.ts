@@ -5,6 +5,7 @@ import { isFailure } from '../../core/api/refusal.ts';
 import { RequestError } from '../../core/api/server-reply.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { escapeHtml } from '../../core/html.ts';
+import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { text, type TextKey, TextPipe } from '../../core/texts/text.ts';
 import { AlertService } from '../alert/alert.service.ts';
 import { IconDirective } from '../icon.directive.ts';
@@ -19,6 +20,7 @@ const REASONS: Partial<Record<string, TextKey>> = {
   canOrderAfterDayCloseHours: 'outlet.lbl_daycloseafterhours',
   VoidOrder: 'order.lbl_voidorder',
   VoidItem: 'item.lbl_voiditem',
+  CashBack: 'payment.lbl_cash_back_approval',
   Guestcheck: 'order.lbl_mangerPrintguestcheck',
   Receipt: 'order.lbl_mangerPrintRecipt',
   ReprintReceipt: 'order.lbl_mangerRePrintRecipt',
@@ -38,6 +40,7 @@ export class ManagerCredentialComponent extends Dialog<ManagerApproval> {
   /** What it is about, such as "4 Garlic bread". */
   subject = '';
 
+  protected readonly internetService = inject(NetworkStatusService);
   protected readonly reasons = REASONS;
   protected readonly form = { username: '', password: '' };
   /** Empty fields are marked only after the first try. */
@@ -56,7 +59,9 @@ export class ManagerCredentialComponent extends Dialog<ManagerApproval> {
     if (!this.form.username) return this.selectField('username');
     if (!this.form.password) return this.selectField('password');
     try {
-      const credentials = { ...this.form, operation: this.operation };
+      // Back offices have no word for cash that goes back: they check the right to take off what it was paid for.
+      const operation = this.operation === 'CashBack' ? 'VoidItem' : this.operation;
+      const credentials = { ...this.form, operation };
       const { data } = await this.loader.during(() => this.managerCheck.validateManager(credentials));
       const isDiscount = this.operation === 'ItemDiscount' || this.operation === 'OrderDiscount';
       const discounts = isDiscount ? (data.discount ?? []) : [];

@@ -36,13 +36,15 @@ export class ManagerGate {
     return approval && { userunkid: approval.userunkid, manager: approval.userunkid };
   }
 
-  /** Rejects without a value when the prompt is closed or the device is offline. */
+  /** Rejects without a value when the prompt is closed or withdrawn, or the device is offline. */
   async managerConfirmation<Discount = unknown>(
     operation: ManagerOperation,
     subject = '',
+    withdrawn?: AbortSignal,
   ): Promise<ManagerApproval<Discount>> {
     this.checkReachable();
-    const approval = await unlessDismissed(this.modalCtrl.askManager<Discount>(operation, subject));
+    const prompt = this.modalCtrl.askManager<Discount>(operation, subject, withdrawn);
+    const approval = await unlessDismissed(prompt);
     if (!approval?.action) throw undefined;
     return approval;
   }

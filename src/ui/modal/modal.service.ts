@@ -57,13 +57,15 @@ export class ModalService {
     return picked as Promise<Row[]>;
   }
 
-  /** The manager prompt; it needs the network. */
+  /** The manager prompt; it needs the network. `withdrawn`: nobody has to approve it any more. */
   askManager<Discount = unknown>(
     operation: ManagerOperation,
     subject = '',
+    withdrawn?: AbortSignal,
   ): Promise<ManagerApproval<Discount>> {
-    const approval = this.openSmallModal(lazyDialogs.manager(), { operation, subject });
-    return approval as Promise<ManagerApproval<Discount>>;
+    const params = { operation, subject };
+    const request = { component: lazyDialogs.manager(), params, cssClass: 'small-popup' };
+    return resultOf<ManagerApproval<Discount>>(this.show(request, withdrawn));
   }
 
   /** Opens under the tapped control; a tap beside it dismisses it. */
@@ -95,8 +97,9 @@ export class ModalService {
       resultOf(this.show({ component, params, cssClass: `${sizeClass} ${cssClass}`.trim() }));
   }
 
-  private async show(request: DialogRequest): Promise<unknown> {
+  private async show(request: DialogRequest, withdrawn?: AbortSignal): Promise<unknown> {
     const dialog = this.host.open(request);
+    withdrawn?.addEventListener('abort', () => dialog.dismiss());
     this.openDialogs.add(dialog);
     try {
       return await dialog.closed;
