@@ -45,7 +45,7 @@ export interface AppEvents {
   'app:ordersLost': string[];
   /** Orders of which all or a dish was closed elsewhere before this device's changes went up, and what was added here. */
   'app:ordersClosedElsewhere': string[];
-  /** Orders that were paid here, and what is due on them now: others had added to them. */
+  /** Orders that were paid here, and what is due on them now: others had added to them, or given money back. */
   'app:ordersGrownElsewhere': string[];
   /** Orders on which a dish was voided here that others had ordered more of, each with what they had added. */
   'app:dishesUnbilled': string[];

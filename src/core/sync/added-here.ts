@@ -2,6 +2,7 @@ import { round4, toDecimals } from '../../order/engine/amounts.ts';
 import { isHeld } from '../../order/engine/kitchen.ts';
 import { isLive, isVoided } from '../../order/engine/line-facts.ts';
 import type { OrderRecord, StoredPart } from '../../order/engine/order-record.ts';
+import { isUnstored, isVoidedHere } from '../../order/engine/payment-facts.ts';
 
 const storedOf = <P extends StoredPart>(parts: P[], { foliodetailunkid: id }: P) =>
   parts.find(({ foliodetailunkid }) => id && id === foliodetailunkid);
@@ -27,9 +28,17 @@ export function addedHere(own: OrderRecord, stored: OrderRecord, digits: number)
     const added = round4(line.quantity - (isKnown ? theirs.quantity : 0));
     return added > 0 ? `${added} ${line.product_name}` : [];
   });
-  const payments = own.paymentdata
-    .filter((payment) => isLive(payment) && !storedOf(stored.paymentdata, payment))
-    .map(({ paymentmethod, amount }) => `${paymentmethod} ${toDecimals(amount, digits)}`);
+  // Of cash that was taken anew for a smaller bill, there is less than before.
+  const takenHere = new Map<string, number>();
+  for (const payment of own.paymentdata) {
+    const isNew = isLive(payment) && !storedOf(stored.paymentdata, payment);
+    const sign = isNew ? 1 : isVoidedHere(payment) && !isUnstored(payment) ? -1 : 0;
+    const { paymentmethod, amount } = payment;
+    takenHere.set(paymentmethod, round4((takenHere.get(paymentmethod) ?? 0) + sign * amount));
+  }
+  const payments = [...takenHere]
+    .filter(([, amount]) => amount > 0)
+    .map(([method, amount]) => `${method} ${toDecimals(amount, digits)}`);
   return [...dishes, ...payments].join(', ');
 }
 

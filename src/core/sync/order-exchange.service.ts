@@ -21,6 +21,7 @@ import { EventBus } from '../event-bus.ts';
 import { Privilege } from '../privileges.ts';
 import { StorageService } from '../records/storage.service.ts';
 import { addedBefore, addedHere, takenOff } from './added-here.ts';
+import { correctedTwice } from './corrected-twice.ts';
 import { tellsTaxOffice } from '../device/tells-tax-office.ts';
 import { OrderBooks } from './order-books.ts';
 import {
@@ -59,6 +60,8 @@ interface Update {
 /** Somebody outside may keep a book about it. */
 const isBooked = ({ ispmsactive, paymentdata }: OrderRecord) =>
   tellsTaxOffice() || !!ispmsactive || paymentdata.some(isVoidedHere);
+/** Others may have voided the same ones. */
+const hasVoidedPayments = (order: OrderRecord) => isWaiting(order) && order.paymentdata.some(isVoidedHere);
 const keyOf = (order: OrderRecord) => order.guestdata.guestunkid;
 const isCorrupted = ({ guestdata }: OrderRecord) =>
   guestdata.sync_attempt == null && guestdata.foliounkid === '';
@@ -117,7 +120,7 @@ export class OrderExchangeService {
         ? { ...order, pushed: this.unnoted.get(keyOf(order)) }
         : order,
     );
-    const asked = orders.filter((order) => order.pushed || mayFireOthers(order));
+    const asked = orders.filter((order) => order.pushed || mayFireOthers(order) || hasVoidedPayments(order));
     if (!asked.length) return orders;
     const keys = asked.map(keyOf);
     const copies = await this.storedCopies.of(asked, signal);
@@ -151,7 +154,9 @@ export class OrderExchangeService {
       if (isStored) this.unnoted.delete(key);
       else this.unnoted.set(key, noted(orders.get(key)!).pushed);
     }
-    return JSON.stringify(Object.fromEntries(keys.map((key) => [key, nextAttempt(orders.get(key)!)])));
+    const sentForm = (order: OrderRecord) =>
+      nextAttempt(correctedTwice(order, this.before.get(order.guestdata.foliounkid)));
+    return JSON.stringify(Object.fromEntries(keys.map((key) => [key, sentForm(orders.get(key)!)])));
   }
 
   private startMessage(orders: OrderRecord[]): SyncStart {

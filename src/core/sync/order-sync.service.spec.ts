@@ -318,6 +318,58 @@ it('says what is due on an order that was paid here, and had grown elsewhere', a
   expect(told.mock.calls).toEqual([[[expect.stringMatching(`: ${due.toFixed(2)}$`)]]]);
 });
 
+type Correction = (order: OrderRecord, user: number) => OrderRecord;
+const CASH = { paymentmethod: 'Cash', paymenttype: 'cash', description: 'Cash||', extracharge: [] };
+const cashOf = ({ paymentdata }: OrderRecord) =>
+  paymentdata.reduce((sum, line) => sum + (line.void ? 0 : line.amount), 0);
+
+const givenBack: Correction = (order, user) => {
+  const copy = structuredClone(remarked(order, `${user}`));
+  const voided = { void: 1, updated: -1, voiduserunkid: `${user}`, currentvoidpayment: true } as const;
+  for (const line of copy.paymentdata) if (!line.void) Object.assign(line, voided);
+  return copy;
+};
+const takenAnew: Correction = (order, user) => {
+  const copy = givenBack(order, user);
+  const { paymentdata } = paid(copy, { ...CASH, hash_code: user * 10 + copy.paymentdata.length });
+  return { ...copy, paymentdata: [...copy.paymentdata, ...paymentdata] };
+};
+/** As `CashCorrection` does it. */
+const without =
+  (dish: number): Correction =>
+  (order, user) => {
+    const copy = structuredClone(order);
+    Object.assign(copy.orderdata[dish], { void: 1, updated: -1, voiduserunkid: `${user}` });
+    return takenAnew(copy, user);
+  };
+const withOneMore: Correction = (order, user) => {
+  const line = { ...structuredClone(order.orderdata[0]), foliodetailunkid: undefined, hash_code: 2 };
+  return takenAnew({ ...order, orderdata: [...order.orderdata, line] }, user);
+};
+
+it.each<[string, Correction, Correction, Correction?]>([
+  ['for the same dish', without(0), without(0)],
+  ['for two dishes', without(0), without(1)],
+  ['and goes on after a lost answer', without(0), without(1), without(2)],
+  ['after the other has given back all of it', givenBack, without(1)],
+  ['after the other has given back all of it, and takes more', givenBack, withOneMore],
+])('books what two terminals have left of the same cash when this one gives back, %s', async (...row) => {
+  const [, there, here, later] = row;
+  const bill = structuredClone(running);
+  bill.orderdata.push({ ...structuredClone(bill.orderdata[0]), foliodetailunkid: undefined, hash_code: 1 });
+  const paidOrder = await saveElsewhere(paid(bill, CASH));
+  const theirs = await saveElsewhere(there(paidOrder, 2));
+  let own = here(paidOrder, 3);
+  await store(own);
+  await fault('order/saveall', 'lose-reply', { times: 9 });
+  expect(await sync()).toBe('error');
+  await demo('faults', undefined, 'DELETE');
+  if (later) await store((own = later((await local(own))!, 3)));
+  expect(await sync()).toBe('completed');
+  const left = cashOf(theirs) + cashOf(own) - cashOf(paidOrder);
+  expect(cashOf(await serverCopy(running))).toBeCloseTo(Math.max(left, 0));
+});
+
 describe('an order that is no longer running', () => {
   async function voidedElsewhere(hours: number): Promise<void> {
     const data = JSON.stringify({ foliounkid: running.guestdata.foliounkid, voidType: 2 });
@@ -354,6 +406,16 @@ describe('an order that is no longer running', () => {
     await voidedElsewhere(0);
     await paidAt(3);
     expect(told).toEqual([[`${name}: ${cash}`], [`${name}: ${cash}`]]);
+  });
+
+  it('is named without the cash that was taken anew here for a smaller bill', async () => {
+    const told = vi.fn();
+    TestBed.inject(EventBus).subscribe('app:ordersClosedElsewhere', told);
+    const paidOrder = await saveElsewhere(paid(running, CASH));
+    await voidedElsewhere(0);
+    await store(without(0)(paidOrder, 2));
+    await sync();
+    expect(told.mock.calls).toEqual([[[expect.stringMatching(/^#[^:]+$/)]]]);
   });
 
   it.each([0, 1])('is named with the dishes that were added here, after %s lost answers', async (lost) => {

@@ -55,7 +55,11 @@ export class StoredCopies {
     const isAbout = (key: number) => keys.some((own) => key >= own && key <= own + KEY_MOVES_BY);
     const numbers = new Set(orders.flatMap(({ guestdata }) => guestdata.display_order_no || []));
     const today = this.formatDate.getYMDDate(this.formatDate.getWorkingdate());
-    const days = new Set([...orders.map(({ guestdata }) => guestdata.time.slice(0, 10)), today]);
+    const daysOf = ({ guestdata }: OrderIdentity) => [
+      guestdata.time.slice(0, 10),
+      ...(guestdata.earlierDays ?? []),
+    ];
+    const days = new Set([...orders.flatMap(daysOf), today]);
     const lists = [...days].flatMap((day) => STATES.map((state) => this.list(day, state, signal)));
     const rows = (await Promise.all(lists)).flat();
     return rows

@@ -68,6 +68,15 @@ export function linesHeldBy(copy: OrderRecord, lines: OrderItemLine[]): OrderIte
   });
 }
 
+/** Nobody has changed a dish since, neither here nor there. */
+export const hasSameLines = (order: OrderRecord, copy: OrderRecord): boolean =>
+  order.orderdata.length === copy.orderdata.length &&
+  order.orderdata.every((own) =>
+    copy.orderdata.some(
+      (theirs) => isSamePart(own, theirs) && hasSameWords(own, theirs) && stateOf(own) === stateOf(theirs),
+    ),
+  );
+
 /** Old dishes of which there are more than was sent: others have added to it, or else added them all themselves. */
 export function linesPerhapsHeldBy(copy: OrderRecord, lines: OrderItemLine[]): OrderItemLine[] {
   const sure = linesHeldBy(copy, lines);

@@ -138,6 +138,8 @@ export interface OrderHeader {
   ordertype: OrderTypeName;
   /** Working date-time, YYYY-MM-DD HH:MM:SS. */
   time: string;
+  /** On the device only: the days for which it has waited too long to be saved. An attempt may lie there. */
+  earlierDays?: string[];
   /** 0 unchanged, 1 guest or type data changed, 2 only lines, payments or counters, -1 absorbed. */
   updated: ChangeMarker | 2;
   isvoid: number;

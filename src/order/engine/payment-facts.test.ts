@@ -66,6 +66,7 @@ it.each<[string, string]>([
   ['taken, read back',                                ''],
   ['taken, read back, voided',                        'voided here'],
   ['taken, read back, voided, kept on the device',    'voided here'],
+  ['taken, read back, voided, read back',             ''],
   ['taken, kept on the device',                       'unstored, new'],
   ['taken, kept on the device, voided',               'unstored, voided here'],
   ['taken, kept on the device, sent again',           ''],

@@ -27,8 +27,10 @@ export function readOrder<T extends Partial<OrderRecord>>(received: T): T & Orde
   for (const charge of listOf(order, 'extrachargedata')) listOf(charge, 'tax');
   for (const payment of listOf(order, 'paymentdata', 'amount')) {
     for (const surcharge of listOf(payment, 'extracharge')) listOf(surcharge, 'tax');
-    // A back office may send back just what it was sent, and then the payment would be new for ever.
-    if (payment['foliodetailunkid'] && payment['add'] === 0) payment['add'] = 1;
+    // A back office may send back just what it was sent, and then the payment, or its void, would be new for ever.
+    if (!payment['foliodetailunkid']) continue;
+    if (payment['add'] === 0) payment['add'] = 1;
+    delete payment['currentvoidpayment'];
   }
   listOf(order, 'tipdata', 'amount');
   listOf(order, 'discountdata');

@@ -6,6 +6,7 @@ import type {
   OrderHeader,
   OrderItemLine,
   OrderRecord,
+  PaymentLine,
   SoldLine,
   StoredPart,
   TaxLine,
@@ -34,7 +35,7 @@ export interface OrderIdentity {
   orderdata: Pick<OrderItemLine, (typeof MARKED_BY)[number]>[];
 }
 
-const NAMED_BY = ['foliounkid', 'guestunkid', 'display_order_no', 'time'] as const;
+const NAMED_BY = ['foliounkid', 'guestunkid', 'display_order_no', 'time', 'earlierDays'] as const;
 const MARKED_BY = ['foliodetailunkid', 'hash_code', 'productunkid'] as const;
 
 export const identityOf = ({ guestdata, orderdata }: OrderIdentity): OrderIdentity => ({
@@ -115,6 +116,7 @@ export function takeStoredIds(
     takeIds(line.modifier, theirs.modifier, takeIdsWithin);
   });
   takeIds(order.extrachargedata, stored.extrachargedata, takeTaxIds);
+  takeVoids(order, stored);
   takeIds(order.paymentdata, stored.paymentdata, (payment, theirs) =>
     takeIds(payment.extracharge, theirs.extracharge),
   );
@@ -122,6 +124,17 @@ export function takeStoredIds(
   takeIds(order.tipdata, stored.tipdata);
   takeIds(order.roundoff, stored.roundoff, undefined, () => true);
   return order;
+}
+
+/** Where a payment has gone up, the voids before it have, too. One that others had made already stands as theirs. */
+function takeVoids({ paymentdata }: OrderRecord, stored: OrderRecord): void {
+  const storedAs = (line: PaymentLine) =>
+    stored.paymentdata.find((theirs) => theirs.foliodetailunkid && isSamePart(line, theirs));
+  if (!paymentdata.some((line) => !line.foliodetailunkid && storedAs(line))) return;
+  for (const line of paymentdata.filter(({ foliodetailunkid }) => foliodetailunkid)) {
+    const theirs = storedAs(line);
+    if (isVoided(line) && theirs && isVoided(theirs)) line.voiduserunkid = theirs.voiduserunkid;
+  }
 }
 
 export function partsOf(order: OrderRecord): Part[] {

@@ -24,29 +24,33 @@ export class CashBack {
     this.tell(orders.map((order) => ({ order, back: order.paymentdata.filter(isLive), taken: [] })));
   }
 
-  /** Of payments that were voided before the save, less what has been paid in cash instead. */
+  /**
+   * Of payments that were voided before the save, less what has been paid in cash instead. The drawer opens once for what
+   * goes back and what was taken.
+   */
   afterSave(order: OrderRecord): void {
     // Kept on the device, the order names them again at its next save.
     const back = order.paymentdata.filter(
       (line) => isVoidedHere(line) && !this.reversals.isDone('cashback', line),
     );
     for (const line of back) this.reversals.remember('cashback', line);
-    const taken = order.paymentdata.filter((line) => isLive(line) && isTakenHere(line));
-    this.tell([{ order, back, taken }]);
+    this.tell([{ order, back, taken: order.paymentdata.filter(isTakenHere) }]);
   }
 
   private tell(changes: { order: OrderRecord; back: PaymentLine[]; taken: PaymentLine[] }[]): void {
     const owed = changes
       .map(({ order, back, taken }) => ({
         back: back.filter(isCash),
-        sums: this.sumsOf(back.filter(isCash), taken.filter(isCash)),
+        sums: this.sumsOf(back.filter(isCash), taken.filter(isLive).filter(isCash)),
         name: order.guestdata.display_order_no,
       }))
       .filter(({ sums }) => sums.length);
-    if (!owed.length) return;
-    this.followUps.openCashDrawer(owed.flatMap(({ back }) => back));
     const amounts = owed.map(({ name, sums }) => `${name}: ${sums.join(' + ')}`);
-    this.failures.tell(text('order.lbl_give_cash_back'), amounts.join(', '));
+    if (owed.length) this.failures.tell(text('order.lbl_give_cash_back'), amounts.join(', '));
+    this.followUps.openCashDrawer([
+      ...changes.flatMap(({ taken }) => taken),
+      ...owed.flatMap(({ back }) => back),
+    ]);
   }
 
   private sumsOf(back: PaymentLine[], taken: PaymentLine[]): string[] {

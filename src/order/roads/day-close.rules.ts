@@ -13,8 +13,13 @@ const NOON = 12;
 export const dayOf = (dateTime: string | undefined): string => dateTime?.slice(0, 10) ?? '';
 
 /** A new order that waits for the next day would be refused for ever, since its own is closed. */
-export function bringToDay(header: Pick<OrderHeader, 'isNewOrder' | 'time'>, now: string): void {
-  if (isOn(header.isNewOrder) && dayOf(header.time) !== dayOf(now)) header.time = now;
+export function bringToDay(
+  header: Pick<OrderHeader, 'isNewOrder' | 'time' | 'earlierDays'>,
+  now: string,
+): void {
+  if (!isOn(header.isNewOrder) || dayOf(header.time) === dayOf(now)) return;
+  header.earlierDays = [...(header.earlierDays ?? []), dayOf(header.time)];
+  header.time = now;
 }
 
 /** A new order that has been left without a dish since an earlier day. Its key is the second in which it was made. */

@@ -218,6 +218,21 @@ it('a paid bill that gets smaller is sold anew', async () => {
   expect(await salesOf()).toHaveLength(1);
 });
 
+it.each([
+  ['and was paid', (order: OrderRecord) => till.pay(order)],
+  ['and is to be paid', (order: OrderRecord) => order],
+])('what another till has sold follows a bill that has grown here offline, %s', async (_, end) => {
+  await openHouse(GUESTLINE);
+  const unpaid = await reread(await till.save(await till.take()));
+  await till.save(till.pay(structuredClone(unpaid)));
+  // That was the other one.
+  till.storage.add('toldSales', []);
+  till.setOnline(false);
+  await till.save(end(till.addLine(unpaid)));
+  await till.synchronise();
+  await expectInAgreement(unpaid);
+});
+
 it('where nobody keeps the answers, a till that voids what another one has sold says so', async () => {
   await openHouse(GUESTLINE);
   till.storage.add('companySetting', { ...till.storage.read('companySetting')!, FiscalQREnabled: 0 });

@@ -64,10 +64,12 @@ export class OutsideBooks implements OrderBooks {
 
   /** `stored` is the back office's copy. It gets the tax office's answer, which its receipt must show. Never rejects. */
   async afterStoring(stored: OrderRecord, sent = stored): Promise<void> {
-    this.hotelBooks.tellOfStandingCharges([sent]).catch(this.failures.log);
+    // A new one had no number yet.
+    const named = { ...sent, guestdata: stored.guestdata };
+    this.hotelBooks.tellOfStandingCharges([named]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(stored).catch(this.failures.log);
     const isHeard = !!isTold && !this.hotelBooks.owes(stored) && !this.awaitsGuest(stored);
-    await this.closeNote({ ...sent, guestdata: stored.guestdata }, isHeard);
+    await this.closeNote(named, isHeard);
   }
 
   /** Nobody knows of the order's changes, or no more than `stored` shows. */

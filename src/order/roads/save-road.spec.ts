@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { onTestFinished } from 'vitest';
 import { ApiService } from '../../core/api/api.service.ts';
+import { dateText, dateTimeText } from '../../core/dates/date-forms.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { cutOffNote } from '../../core/sync/push-notes.ts';
@@ -24,6 +25,8 @@ import {
   requestsTo,
   Till,
 } from '../../testing/till.ts';
+import { bringToDay } from './day-close.rules.ts';
+import { prepareToStore } from './prepare-to-store.ts';
 import { PrintCounts } from './print-counts.ts';
 import { selected } from './voiding.fixture.ts';
 
@@ -170,6 +173,7 @@ describe('saving online', () => {
     const { amount } = paid.paymentdata[0];
     const partly = await till.save(till.pay(voidPayment(paid), 'CASH', { amount: 1 }));
     await answer(`$ ${(Number(amount) - 1).toFixed(2)}`, 'OK');
+    expect(till.printed).toEqual(['drawer', 'drawer']);
 
     till.printed.length = 0;
     till.setOnline(false);
@@ -346,6 +350,40 @@ describe('without a network', () => {
     },
   );
 
+  it.each([
+    ['its waiter had been paid', true, 'success'],
+    ['a manager has settled it', false, 'orderchanged'],
+  ])(
+    'knows a new order again whose day was closed after a save that was cut off: %s',
+    async (_, isPaid, status) => {
+      const till = await Till.open();
+      const workOn = (workingdate: string) =>
+        demo('table/outlet', { where: { outlet_name: 'Brindlecove Kitchen' }, set: { workingdate } });
+      const [yesterday, dayBefore] = [1, 2].map((days) =>
+        dateText(new Date(Date.now() - days * 24 * 3_600_000)),
+      );
+      await workOn(yesterday);
+      const order = await till.take();
+      // It had waited once before.
+      order.guestdata.time = `${dayBefore} 23:58:00`;
+      bringToDay(order.guestdata, `${yesterday} 23:58:00`);
+      if (isPaid) till.pay(order);
+      const first = structuredClone(order);
+      prepareToStore(first);
+      await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: first });
+      const [{ foliounkid }] = await foliosOf(order);
+      if (!isPaid) await till.save(till.pay(await till.orderOp.getOrderOnlineData(foliounkid)));
+      await workOn(dateText(new Date()));
+
+      order.pushed = cutOffNote(order.orderdata);
+      bringToDay(order.guestdata, dateTimeText(new Date()));
+      const result = await till.orderOp.finishOrder([order]);
+      expect(result).toMatchObject({ status });
+      if (!isPaid) expect(result).toMatchObject({ arrived: { guestdata: { foliounkid } } });
+      expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: { length: 1 } }]);
+    },
+  );
+
   it('knows an order again that got another key, because an earlier one had the same', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
@@ -441,6 +479,16 @@ describe('without a network', () => {
     const order = await till.save(await till.take());
     await fault('frontservice/checkisguestlock', 'lose-request', { times: 99 });
     expect(await till.orderOp.getOrder(order.guestdata)).toEqual(order);
+  });
+
+  it("takes the tax office's code off a bill that is paid anew, but not off any other", async () => {
+    const till = await Till.open();
+    const sold = await till.save(till.pay(await till.take(), 'CASH', { amount: 1 }));
+    sold.guestdata.FISCAL = 'Code';
+    till.setOnline(false);
+    const longer = await till.save(till.addLine(sold));
+    expect(longer.guestdata.FISCAL).toBe('Code');
+    expect((await till.save(till.pay(longer))).guestdata.FISCAL).toBeUndefined();
   });
 
   it('tells the guest of an offline order that a later save brings up', async () => {

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { isUnanswered, mayHaveArrived, Refusal } from '../../core/api/refusal.ts';
+import { isAccepted, isUnanswered, mayHaveArrived, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DatabaseService } from '../../core/database/database.service.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
@@ -26,7 +26,7 @@ import { AccountPostings } from './hotel/account-postings.ts';
 import { orderParams } from '../order-arithmetic.ts';
 import { checkTotal, prepareToStore } from './prepare-to-store.ts';
 import { OutsideBooks } from './outside-books.ts';
-import { awaitsNumber, contentOf, markedAsSaved } from './save.rules.ts';
+import { awaitsNumber, contentOf, isPaidAnew, markedAsSaved } from './save.rules.ts';
 import { StoredOrders } from './stored-orders.ts';
 
 export type SaveResult =
@@ -134,6 +134,9 @@ export class SaveRoad {
       if (arrivalOf(order, copy) === 'yes') return this.stored(sent, copy!);
       return sent.unsynced ? this.saveByMerging(sent) : { ...reply, status: 'orderchanged', arrived };
     }
+    // The day may have been closed since it has arrived.
+    if (!isAccepted(reply) && arrived && arrivalOf(order, arrived) === 'yes')
+      return this.stored(sent, arrived);
     this.dayCloseGate.accepted(reply);
 
     const foliounkid = String(reply.foliounkid);
@@ -218,6 +221,8 @@ export class SaveRoad {
     if (!order.guestdata.display_order_no)
       Object.assign(order.guestdata, { manageordno: '0', display_order_no: orderParams.ownNumber() });
     const saved = { ...markedAsSaved(order), unsynced: true };
+    // The tax office's code stands for the sale before, and the receipt comes out now.
+    if (isPaidAnew(order)) delete saved.guestdata.FISCAL;
     const isStored = await this.databaseService
       .saveOrder(saved.guestdata.guestunkid, saved)
       .catch((error: unknown) => {
@@ -229,7 +234,6 @@ export class SaveRoad {
       ...this.followUps
         .guestEventsOf(order)
         .map((event) => () => this.guestNotificationService.keepNotification(order, event)),
-      () => this.followUps.openCashDrawer(order.paymentdata.filter(isTakenHere)),
       () => this.cashBack.afterSave(order),
       () => this.followUps.takeOffStock(order),
       () => this.guestDishes.tellKitchen(order, saved),

@@ -65,7 +65,6 @@ export class StoredOrders {
   private async tellOthers({ stored, sent = markedAsSaved(stored), stock, by }: StoredOrder) {
     await this.countReceiptsAnew(sent, stored).catch(this.failures.log);
     this.failures.onlyLog(
-      () => this.followUps.openCashDrawer(sent.paymentdata.filter(isTakenHere)),
       () => this.cashBack.afterSave(sent),
       () => this.followUps.sendToBarController(sent),
       () => this.followUps.updateMenuItemStock(stock, sent),

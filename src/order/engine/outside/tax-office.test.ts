@@ -116,6 +116,14 @@ it.each<[string, TaxRoads, OrderRecord, number]>([
   expect(messagesTo(roads, order, learnt(order, { answers: [] }, roads))).toHaveLength(messages);
 });
 
+it('is asked for what others have told of an order that has waited on the device', () => {
+  const orderdata = [{ modifier: [], discount: [], tax: [] }] as object[] as OrderRecord['orderdata'];
+  const order = { ...withHeader(paidWith(CASH), { FISCAL: 'own answer' }), orderdata };
+  const told = { answers: ['own answer'] };
+  const waiting = { ...order, unsynced: true };
+  expect([order, waiting].map((one) => isUnknown(one, told, PRINTER))).toEqual([false, true]);
+});
+
 it.each<[string, TaxRoads, object, boolean]>([
   ['with an answer', PRINTER, { FISCAL: 'their answer' }, true],
   ['whose printer was off', PRINTER, {}, false],

@@ -86,16 +86,14 @@ const isAnswerTo = (told: Told, answer: unknown) =>
 const isSameSale = (a?: Sale | null, b?: Sale | null): boolean =>
   a && b ? a.by === b.by && a.total === b.total && String(a.payments) === String(b.payments) : !a === !b;
 
-/**
- * Whether the back office's copy has to tell what has been told of an order: somebody else may have sold it. A bulk
- * settlement sends no more than a header and a payment.
- */
+/** Whether the back office's copy has to tell what has been told of an order: somebody else may have sold it. */
 export function isUnknown(order: OrderRecord, told: Told | undefined, roads: TaxRoads): boolean {
   const { foliounkid, receiptno, FISCAL } = order.guestdata;
-  if (told && order.orderdata.length && roads.keepsAnswers)
-    return !isBlank(FISCAL) && !isAnswerTo(told, FISCAL);
-  const wasPaid = !!(receiptno || FISCAL) || order.paymentdata.some((line) => !isUnstored(line));
-  return !!foliounkid && (wasPaid || !order.orderdata.length);
+  if (!foliounkid) return false;
+  // One that has waited on the device is as old as that; a bulk settlement sends no more than a header and a payment.
+  if (order.unsynced || !order.orderdata.length) return true;
+  if (told && roads.keepsAnswers) return !isBlank(FISCAL) && !isAnswerTo(told, FISCAL);
+  return !!(receiptno || FISCAL) || order.paymentdata.some((line) => !isUnstored(line));
 }
 
 /**

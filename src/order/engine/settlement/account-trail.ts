@@ -32,7 +32,8 @@ export function noteTrail(payment: PaymentLine, trail?: Partial<AccountTrail>): 
   const { charge = '', parameters = '', payment: id } = trail ?? {};
   while (trail && own.length < OWN_FIELDS) own.push('');
   payment.description = [...own, ...(trail ? [charge, parameters] : []), ...(id ? [id] : [])].join('|');
-  if (payment.foliodetailunkid) payment.updated = 1;
+  // A void stays marked as one.
+  if (payment.foliodetailunkid) payment.updated ||= 1;
 }
 
 /** In place of an id that never came: it may stand, and only the hotel can take it back. */

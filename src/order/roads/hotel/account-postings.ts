@@ -42,6 +42,14 @@ export class AccountPostings {
     noteTrail(payment, { ...trail, payment: paid || UNTRACED });
   }
 
+  /** Its money got no answer, and the page died before it could note that. */
+  noteLost(payment: PaymentLine): void {
+    const trail = trailOf(payment);
+    const key = hotelKey(idOf(trail.charge));
+    if (trail.charge && !trail.payment && this.reversals.isUnanswered('accountpayment', key))
+      noteTrail(payment, { ...trail, payment: UNTRACED });
+  }
+
   /** Sends all that takes it back, also when the hotel refuses the first. */
   async takeBack(payment: PaymentLine): Promise<void> {
     const failures: unknown[] = [];

@@ -13,6 +13,7 @@ import {
   chargesToMake,
   chargesToTakeBack,
   hotelKey,
+  isDueAtHotel,
   isTakenBack,
   isTakenBackByHand,
   roomsTakenBack,
@@ -55,7 +56,7 @@ export class HotelBooks {
       this.tellUntilRead(
         [stored],
         find,
-        (numbers) => `${text(caption)} ${numbers}`,
+        (names) => `${text(caption)} ${names}`,
         (payment) => this.reversals.remember('leftout', payment),
       );
     this.failures.onlyLog(
@@ -67,6 +68,9 @@ export class HotelBooks {
 
   /** Writes the hotels' ids into the given orders. What has been carried out is not sent again. */
   async tell(orders: OrderRecord[], isQuiet = false): Promise<void> {
+    for (const order of orders)
+      for (const payment of order.paymentdata)
+        if (!isDueAtHotel(order, payment)) this.accountPostings.noteLost(payment);
     const gone = orders.map((order) => chargesToTakeBack(order, this.reversals));
     for (const payment of gone.flat().filter(isTakenBackByHand)) this.reversals.owe('chargevoid', payment);
     const rooms = orders.flatMap((order, index) =>
@@ -114,7 +118,7 @@ export class HotelBooks {
     return this.tellUntilRead(
       orders,
       (order) => chargesToTakeBack(order, this.reversals).filter(isTakenBackByHand),
-      (numbers) => `${text('payment.lbl_room_charge_stands')} ${numbers}`,
+      (names) => `${text('payment.lbl_room_charge_stands')} ${names}`,
       // A later save has the voided payment again.
       (payment) => this.reversals.remember('chargevoid', payment),
     );
@@ -137,7 +141,7 @@ export class HotelBooks {
     return this.tellUntilRead(
       [order],
       () => chargesInDoubt(order, this.reversals),
-      (numbers) => `${numbers}: ${text('payment.lbl_reversal_unanswered')}`,
+      (names) => `${names}: ${text('payment.lbl_reversal_unanswered')}`,
       (payment) => {
         for (const { kind, mark } of voidsOf(payment)) this.reversals.noteRead(kind, mark);
       },
@@ -148,14 +152,14 @@ export class HotelBooks {
   private async tellUntilRead(
     orders: OrderRecord[],
     find: (order: OrderRecord) => PaymentLine[],
-    message: (numbers: string) => string,
+    message: (names: string) => string,
     noteRead: (payment: PaymentLine) => void,
   ): Promise<void> {
     const concerned = orders.filter((order) => find(order).length);
     if (!concerned.length) return;
     const payments = concerned.flatMap(find);
-    const numbers = concerned.map(({ guestdata }) => guestdata.display_order_no).join(', ');
-    const alert = this.zqAlert.showAlertMessage(text('common.lbl29'), escapeHtml(message(numbers)));
+    const names = concerned.map(({ guestdata }) => orderName(guestdata)).join(', ');
+    const alert = this.zqAlert.showAlertMessage(text('common.lbl29'), escapeHtml(message(names)));
     if (await unlessDismissed(alert)) payments.forEach(noteRead);
   }
 
@@ -195,9 +199,7 @@ export class HotelBooks {
     } catch (failure) {
       this.failures.log(failure);
       const isLost = failure instanceof NeverAnswered;
-      // A new one may have no number yet.
-      const name = order.guestdata.display_order_no || orderName(order.guestdata);
-      const words = [name, messageOf(failure) || fallback];
+      const words = [orderName(order.guestdata), messageOf(failure) || fallback];
       if (isLost && chargesInDoubt(order, this.reversals).length)
         this.tellOfDoubts(order).catch(this.failures.log);
       else if (isLost || !isQuiet) this.failures.tell(text('common.lbl29'), words.filter(Boolean).join(': '));

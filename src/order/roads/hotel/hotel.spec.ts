@@ -17,7 +17,9 @@ import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { voidOrders } from '../voiding.fixture.ts';
 import { OutsideBooks } from '../outside-books.ts';
+import { trailOf } from '../../engine/settlement/account-trail.ts';
 import { AccountCharges } from './account-charges.ts';
+import { AccountPostings } from './account-postings.ts';
 
 const ROOM_101 = 'F-7101|101|Nora Whitlock|2024-05-01|2024-05-03|Double|With breakfast|R-3301';
 
@@ -411,6 +413,35 @@ describe('payments on a hotel account', () => {
     await answer('may have been carried out', 'OK');
     await demo('faults', undefined, 'DELETE');
     await voiding;
+  });
+
+  it.each([
+    ['the page', false],
+    ['a later page', true],
+  ])('are named when they are voided, and %s died while the hotel got their money', async (_, isSaved) => {
+    const numbers = { manageordno: '1', centralizedorderno: '1' };
+    till.storage.add('selectedTerminal', { ...till.storage.read('selectedTerminal')!, ...numbers });
+    till.storage.add('manage-centralize-order', '1');
+    let order = await paidOnAccount('CASH');
+    if (isSaved) {
+      await refuseOnce('posting:accountpayment', 'Not now.');
+      order = await till.save(order);
+      await answer('Not now.', 'OK');
+    }
+    await fault('posting:accountpayment', 'hold');
+    const died = structuredClone(order);
+    void TestBed.inject(AccountPostings).post(died, died.paymentdata[0]);
+    await expect.poll(() => trailOf(died.paymentdata[0]).charge).toBeTruthy();
+    // The next page knows only what is on the disk.
+    const next = voidPayment(structuredClone(died));
+    await expect.poll(() => till.storage.read('reversed-payments')).toHaveLength(2);
+    const { guestdata } = await till.save(next);
+    expect(guestdata.display_order_no).toMatch(/\d/);
+    await answer(`must be taken back at the hotel: ${guestdata.display_order_no}`, 'OK');
+    const [sent] = Object.values((await requestsTo<Record<string, OrderRecord>>('order/save')).at(-1)!);
+    expect(sent.paymentdata).toMatchObject([{ void: 1, updated: -1 }]);
+    await demo('faults', undefined, 'DELETE');
+    await expect.poll(standing).toEqual(['accountcharge', 'accountpayment']);
   });
 
   it('are named with their order when the hotel refuses them, and saved all the same', async () => {

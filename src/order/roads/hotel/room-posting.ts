@@ -213,7 +213,7 @@ export class RoomPosting {
 }
 
 /** As it was stored, but with its news as they were sent: the kitchen has yet to hear of them. */
-export function asPosted(sent: OrderRecord, { guestdata, paymentdata }: OrderRecord): OrderRecord {
+export function asPosted(sent: OrderRecord, { guestdata, paymentdata, tipdata }: OrderRecord): OrderRecord {
   const { isNewOrder } = sent.guestdata;
-  return { ...sent, guestdata: { ...guestdata, isNewOrder }, paymentdata };
+  return { ...sent, guestdata: { ...guestdata, isNewOrder }, paymentdata, tipdata };
 }

@@ -34,10 +34,11 @@ export class TaxOffice {
   /** Two roads may bring the same order, such as a gateway's late verdict. */
   private readonly underWay = new Map<string, Promise<unknown>>();
 
-  /** What isn't paid, and never was, is none of its business. */
-  concerns({ guestdata, paymentdata }: OrderRecord): boolean {
-    const { receiptno, generateReceiptNo, FISCAL } = guestdata;
-    return tellsTaxOffice() && (paymentdata.length > 0 || !!(receiptno || generateReceiptNo || FISCAL));
+  /** What isn't paid, and never was, is none of its business. While one waits on the device, others may have it paid. */
+  concerns({ guestdata, paymentdata, unsynced }: OrderRecord): boolean {
+    const { foliounkid, receiptno, generateReceiptNo, FISCAL } = guestdata;
+    const wasPaid = paymentdata.length > 0 || !!(receiptno || generateReceiptNo || FISCAL);
+    return tellsTaxOffice() && (wasPaid || !!(unsynced && foliounkid));
   }
 
   /** Before the orders change at the back office: finds out what it holds of them, unless that is known. */
