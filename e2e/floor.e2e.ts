@@ -20,8 +20,16 @@ import {
   typeOnKeypad,
 } from './order-steps.ts';
 import { expectTickets } from './print-steps.ts';
-import { openGateway, payButton, payCash, settlement, verdict } from './settlement-steps.ts';
-import { button, dismissAlert, endFaults, field, signIn, stored } from './steps.ts';
+import {
+  openGateway,
+  openSettlement,
+  payButton,
+  payCash,
+  postToRoom,
+  settlement,
+  verdict,
+} from './settlement-steps.ts';
+import { button, dismissAlert, endFaults, field, restart, signIn, stored } from './steps.ts';
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
@@ -328,6 +336,29 @@ test('the guest is asked for at payment, and the terminal itself frees what it h
   await button(page.locator('user-action'), 'Log out').tap();
   await answer(page, 'Log out');
   await expectFreed('7');
+});
+
+test('a table whose order a room pays behind a reload is free, and cooked for once', async ({
+  page,
+  office,
+}) => {
+  await openFloor(page, office, 'manager');
+  await seat(page, '5');
+  await tapItem(page, BREAD);
+  await openSettlement(page);
+  // The charge arrives, and its answer is held back.
+  await page.route(/pms_request/, (route) =>
+    route.request().postData()?.includes('chargepost') ? route.fetch() : route.fallback(),
+  );
+  await postToRoom(page);
+  await expect.poll(() => office.demo('table/hotel_charge')).toHaveLength(1);
+  await restart(page);
+  await page.unrouteAll();
+  await dismissAlert(page, 'This payment is recorded');
+  await expectTickets(office, 'Kitchen', BREAD);
+  await expect(table(page, '5')).not.toContainText('Not saved');
+  await seat(page, '5');
+  await expect(lines(page)).toHaveCount(0);
 });
 
 test('what an expired session has left locked is freed after the next login', async ({ page, office }) => {

@@ -203,7 +203,7 @@ const ROADS: [right: keyof typeof Privilege, road: string, Road, stop: string | 
       Object.assign(order.orderdata[0], { void: 1, updated: -1, voiduserunkid: new Common().getUserID() });
       return () => TestBed.inject(CashCorrection).of(order, before);
     },
-    /Give this back in cash \d/,
+    /Giving cash back needs a manager's approval\. *\S+, \d/,
   ],
   ['voidSettledOrder', 'voiding a paid order', voidPaid(false), /manager's approval\. *\S+, \d/],
   [

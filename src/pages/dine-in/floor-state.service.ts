@@ -40,7 +40,6 @@ export class FloorState {
   private readonly readPending = pendingOrders('_getOrders');
   private pending: QueueEntry[] = [];
   private orderList: TableOrders = {};
-  private unsaved: OrderRecord[] = [];
   private floorId: Id = '';
   /** This visit's first one, or one after a change: a tap on a table waits for it. */
   private awaitedLoad?: Promise<void>;
@@ -184,8 +183,12 @@ export class FloorState {
 
   private async readUnsaved(): Promise<void> {
     await inheritUnsavedOrders();
-    const own = storedUnsavedOrders().filter(({ owner }) => owner === signedInOwner());
-    this.unsaved = own.map(({ modified }) => modified);
     if (this.unsaved.length) this.initTables();
+  }
+
+  /** As they are now: what a reload has cut off may be finished behind the user's back. */
+  private get unsaved(): OrderRecord[] {
+    const own = storedUnsavedOrders().filter(({ owner }) => owner === signedInOwner());
+    return own.map(({ modified }) => modified);
   }
 }

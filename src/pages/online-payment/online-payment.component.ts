@@ -10,6 +10,7 @@ import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { AfterVerdict } from '../../services/settlement/after-verdict.ts';
 import { PaymentGatewayService } from '../../services/settlement/payment-gateway.service.ts';
+import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -43,6 +44,7 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
   private readonly sanitizer = inject(DomSanitizer);
   private readonly paymentGatewayService = inject(PaymentGatewayService);
   private readonly afterVerdict = inject(AfterVerdict);
+  private readonly journal = inject(PaymentJournal);
   private readonly zqAlert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly failures = new Failures('SETTLEMENT');
@@ -76,7 +78,10 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
     const answer = await this.askForId().catch(this.failures.log);
     if (this.destroyRef.destroyed) return;
     const id = typeof answer === 'object' && answer?.transactionID;
-    if (id) return this.showPage(this.paymentGatewayService.paymentPageOf(id));
+    if (id) {
+      this.journal.noteTransaction(this.objPayment, id);
+      return this.showPage(this.paymentGatewayService.paymentPageOf(id));
+    }
     this.zqAlert.showNotification((typeof answer === 'string' && answer) || 'Something went wrong.', 4000);
     this.close();
   }
@@ -120,6 +125,7 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
       { label: 'payment.lbl_paid_by', value: result.paymentgatewayname },
       { label: 'payment.lbl_transaction_date', value: date },
     ];
-    if (status === 'SUCCESS') this.afterVerdict.paid(result).catch(this.failures.log);
+    if (status !== 'SUCCESS') return;
+    this.afterVerdict.paid(result, { isLate: !this.endsSettlement }).catch(this.failures.log);
   }
 }

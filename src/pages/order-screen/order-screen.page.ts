@@ -99,7 +99,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly orders = inject(OpenOrders);
   private readonly strip = inject(RunningStrip);
   private readonly changeWatch = inject(ChangeWatch);
-  private readonly saving = inject(OrderSaving);
+  protected readonly saving = inject(OrderSaving);
   private readonly settling = inject(OrderSettling);
   private readonly leaving = inject(OrderLeaving);
   private readonly displays = inject(OrderDisplays);
@@ -114,10 +114,10 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
   private readonly failures = new Failures('ORDERSCREEN');
   private readonly common = new Common();
 
-  protected readonly canSave = this.common.orderPrivilege().canFinishOrder;
   protected showTableView = false;
   private activeItemCodeScane = displayConfigOf(this.common.getTerminalConfig().jsondata).activeItemCodeScane;
   private focusTimer?: ReturnType<typeof setTimeout>;
+  private hasOrder = true;
 
   protected get data(): OrderRecord {
     return this.orders.order;
@@ -136,7 +136,7 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
       this.storage.add('multiModeTakeAway', !isEmpty(this.multiModeTakeAway));
     }
     this.leaving.start(this.openFrom, isNew(this.orderInfo));
-    this.orderSwitch.start(this.orderInfo);
+    this.hasOrder = this.orderSwitch.start(this.orderInfo);
     this.orderSwitch.shown.subscribe((order) => this.presentOrder(order));
     this.strip.start();
     this.displays.start();
@@ -147,7 +147,8 @@ export class OrderscreenPage implements OrderScreenParams, OnInit, DoCheck, OnDe
     // The swipe belongs to the two panes here.
     void this.menuCtrl.swipeGesture(false, 'appMenu');
     this.setFocusField(this.activeItemCodeScane);
-    if (this.openSettlement) void this.settling.openSettlePanel();
+    if (!this.hasOrder) void this.leaving.afterSave();
+    else if (this.openSettlement) void this.settling.openSettlePanel();
   }
 
   ngDoCheck(): void {

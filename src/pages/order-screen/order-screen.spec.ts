@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
+import { orderName } from '../../order/engine/order-name.ts';
 import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
 import { OrderPrinter, SettlementDialog } from '../../order/ports.ts';
 import { PoleDisplayService } from '../../services/peripherals/pole-display.service.ts';
@@ -279,10 +280,13 @@ describe('saving', () => {
     expect(folio.guestdata.receiptno).toBeTruthy();
   });
 
-  it('keeps a quick pay that may have arrived, and books it once at the next save', async () => {
+  it('keeps a quick pay that may have arrived, and lets any cashier save it, which books it once', async () => {
     Object.assign(globalThis, { PLATFORM: 'web' });
-    const counter = await (await Counter.signIn()).open();
+    const counter = await Counter.signIn();
+    counter.setPrivileges('72 260');
+    await counter.open();
     await counter.add();
+    expect(button('Save').elements()).toEqual([]);
     const { order } = counter;
     // The pings get through, or a second message would lie over this one.
     await fault('/torv', 'delay', { ms: 0, times: 99 });
@@ -319,7 +323,7 @@ describe('saving', () => {
     await answer('do not have privilege', 'OK');
     await answer('More has been paid', 'No');
     await counter.press('Save');
-    await answer(`Give this back in cash ${back}`, 'Close');
+    await answer(`${orderName(counter.order.guestdata)}, ${back}`, 'Close');
     await Promise.all([counter.saveEnded(), answer('Only a manager can void the payment', 'Yes')]);
     expect(await foliosOf(order)).toMatchObject([
       { guestdata: { receiptno: /./ }, paymentdata: [{ void: 0 }] },
@@ -394,6 +398,19 @@ describe('saving', () => {
     expect((await counter.open()).order.orderdata).toEqual([]);
     storage.add('userSetting', user);
     expect((await counter.open()).order.orderdata).toHaveLength(1);
+  });
+
+  it('takes up a new order that was turned into another type, also from a list that has it as it was before', async () => {
+    const counter = await (await Counter.signIn()).open();
+    await counter.add();
+    const { order, till } = counter;
+    Object.assign(order.guestdata, { type: OrderTypeCode.NoCharge, ordertype: 'NOCHARGE' });
+    const listed = structuredClone(order);
+    await counter.add('133');
+    await expect
+      .poll(() => till.storage.read('unsavedDirtyOrders')?.at(0)?.modified.orderdata)
+      .toHaveLength(2);
+    expect((await counter.open(listed)).order.orderdata).toHaveLength(2);
   });
 
   it('prints a changed saved order and stays on it; an unchanged one is printed and left without a save', async () => {

@@ -19,6 +19,7 @@ export class GatewayResults {
   settling?: OrderRecord;
 
   show(objPgResponse: GatewayResult): void {
+    this.journal.noteVerdict(objPgResponse);
     const foliounkid = this.settling?.guestdata.foliounkid;
     const endsSettlement = !!foliounkid && sameId(foliounkid, objPgResponse.folioUnkId);
     if (endsSettlement) {

@@ -19,6 +19,7 @@ const FIRST_SAVE_FIELDS = [
   'hash_code',
   'display_order_no',
   'time',
+  'earlierDays',
   'orderSource',
   'manageordno',
   'sendForSync',

@@ -7,15 +7,18 @@ import { isHeld } from '../../order/engine/kitchen.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { AwaitedCards } from '../settlement/awaited-cards.ts';
 
 /** Guests pay for everything on the order, and nobody looks at a paid one again. */
 @Injectable({ providedIn: 'root' })
 export class HeldDishes {
   private readonly zqAlert = inject(AlertService);
   private readonly grownDiscounts = inject(GrownDiscounts);
+  private readonly awaitedCards = inject(AwaitedCards);
 
   /** What stands before every payment. Rejects without a reason on a no. */
   async confirmPayment(...orders: OrderRecord[]): Promise<true> {
+    if (!(await this.awaitedCards.mayGoOnWithout(orders.map(({ guestdata }) => guestdata)))) throw undefined;
     for (const order of orders) await this.grownDiscounts.approve(order);
     return this.confirmHeld(...orders);
   }

@@ -15,6 +15,7 @@ import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { PoleDisplayService } from '../peripherals/pole-display.service.ts';
+import { AwaitedCards } from '../settlement/awaited-cards.ts';
 import { KotReprint } from './kot-reprint.ts';
 import { OrderLocks } from './order-locks.service.ts';
 import { type OwnedOrder, OwnerChange } from './owner-change.ts';
@@ -46,6 +47,7 @@ export class OrderActions {
   private readonly locks = inject(OrderLocks);
   private readonly kotReprint = inject(KotReprint);
   private readonly ownerChange = inject(OwnerChange);
+  private readonly awaitedCards = inject(AwaitedCards);
   private readonly failures = new Failures('ORDEROPERATION');
   /** The orders whose bill has been asked for, and may still wait for the tax office's code. */
   private readonly printing = new Set<string>();
@@ -153,6 +155,7 @@ export class OrderActions {
     { notice = 'Successfully voided the order(s)!' } = {},
   ): Promise<boolean> {
     if (!this.checkOnline() || !this.checkSaved(orders.map(({ foliounkid }) => foliounkid))) return false;
+    if (!(await this.awaitedCards.mayGoOnWithout(orders))) return false;
     if (!(await unlessDismissed(this.orderOp.initVoidOrder(orders)))) return false;
     this.zqAlert.showNotification(notice);
     return true;

@@ -23,6 +23,8 @@ export interface UnsavedOrderEntry {
   beforeCorrection?: PaymentLine[];
   /** The last attempt to save it was answered with a no. */
   refused?: boolean;
+  /** It can't be saved any more, because another terminal was first. The kitchen has heard of what had arrived. */
+  outdated?: boolean;
   /** In the record store: company, outlet and user of the screen that had it open. */
   owner?: string;
   /** In the record store: the browser tab that has it open. */
@@ -118,12 +120,18 @@ export const leftByOthers = (outlets: readonly Id[]): UnsavedOrderEntry[] =>
         dayOf(DateTimeUtil.getWorkingDateTimeString()),
   );
 
-export function deleteUnsaved({ owner, modified }: UnsavedOrderEntry): void {
+export const deleteUnsaved = (entry: UnsavedOrderEntry): void => replaceUnsaved(entry);
+
+export function replaceUnsaved({ owner, modified }: UnsavedOrderEntry, ...by: UnsavedOrderEntry[]): void {
   const { guestunkid } = modified.guestdata;
   for (const key of ['setAsideOrders', 'unsavedDirtyOrders'] as const) {
-    const isOther = (entry: UnsavedOrderEntry) =>
-      entry.owner !== owner || entry.modified.guestdata.guestunkid !== guestunkid;
-    common.storage.add(key, (common.storage.read(key) ?? []).filter(isOther));
+    const isIt = (entry: UnsavedOrderEntry) =>
+      entry.owner === owner && entry.modified.guestdata.guestunkid === guestunkid;
+    const entries = common.storage.read(key) ?? [];
+    common.storage.add(
+      key,
+      entries.flatMap((entry) => (isIt(entry) ? by : entry)),
+    );
   }
 }
 

@@ -11,6 +11,7 @@ import { OrderService } from '../../order/order.service.ts';
 import { FollowUps } from '../../order/roads/follow-ups.ts';
 import type { OrderRef } from '../../order/roads/recall-road.ts';
 import { OrderActions } from '../order-actions/order-actions.service.ts';
+import { AwaitedCards } from '../settlement/awaited-cards.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -46,6 +47,7 @@ export class RegroupSave {
   private readonly orderActions = inject(OrderActions);
   private readonly followUps = inject(FollowUps);
   private readonly transactionLockService = inject(TransactionLockService);
+  private readonly awaitedCards = inject(AwaitedCards);
   private readonly storage = inject(StorageService);
   private readonly loader = inject(LoaderService);
   private readonly failures = new Failures('ORDEROPERATION');
@@ -54,6 +56,12 @@ export class RegroupSave {
     const orders = await this.orderActions.readForWork(keys);
     if (!orders) throw undefined;
     return orders;
+  }
+
+  /** For work that leaves less to pay on the orders than a card may still bring. */
+  async readToDivide(keys: readonly OrderRef[]): Promise<OrderRecord[]> {
+    if (!(await this.awaitedCards.mayGoOnWithout(keys))) throw undefined;
+    return this.read(keys);
   }
 
   /**
@@ -67,7 +75,7 @@ export class RegroupSave {
     regroup: (orders: OrderRecord[], store: Store<SplitMergeTransferSet>) => Promise<SplitMergeTransferSet>,
   ): Promise<SavedOrders> {
     return this.transactionLockService.askingOnce(async () => {
-      const orders = await this.read(keys);
+      const orders = await this.readToDivide(keys);
       const content = contentOf(orders);
       const save = async (set: SplitMergeTransferSet) => {
         const now = await this.read(keys);

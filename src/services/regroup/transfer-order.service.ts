@@ -69,7 +69,7 @@ export class TransferOrderService {
   }
 
   private async transferQuantity({ guestdata }: OrderRecord): Promise<void> {
-    const [order] = await this.regroupSave.read([guestdata]);
+    const [order] = await this.regroupSave.readToDivide([guestdata]);
     if (!this.canTransferOrder(order)) throw false;
     await this.editors.transfer(order, async ([source, target]) => {
       const { table_name, display_order_no } = source.guestdata;

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { EventBus } from '../../core/event-bus.ts';
 import { isOn } from '../../core/records/values.ts';
 import { OrderApiService } from '../../order/api/order-api.service.ts';
 import type { OrderRecord } from '../../order/engine/order-record.ts';
@@ -9,16 +10,19 @@ import { StoredOrders } from '../../order/roads/stored-orders.ts';
 /** What follows a payment that the back office has recorded already: a card's, or a room's whose page has died. */
 @Injectable({ providedIn: 'root' })
 export class AfterVerdict {
+  private readonly eventListener = inject(EventBus);
   private readonly orderApiService = inject(OrderApiService);
   private readonly storedOrders = inject(StoredOrders);
   private readonly owedReceipts = inject(OwedReceipts);
 
-  async paid({
-    folioUnkId,
-    settleOrderWithPrint,
-  }: Pick<GatewayResult, 'folioUnkId' | 'settleOrderWithPrint'>): Promise<void> {
+  /** `isLate`: its settlement has been closed, and an order screen may still show the order as unpaid. */
+  async paid(
+    { folioUnkId, settleOrderWithPrint }: Pick<GatewayResult, 'folioUnkId' | 'settleOrderWithPrint'>,
+    { isLate = false } = {},
+  ): Promise<void> {
     if (!folioUnkId) return;
     const paid = await this.orderApiService.getOrderData(String(folioUnkId));
+    if (isLate) this.eventListener.publish('order:posted', { order: paid });
     await this.follow(paid, isOn(settleOrderWithPrint) ? 'wanted' : 'none');
   }
 

@@ -58,8 +58,8 @@ export class CashCorrection {
     if (this.common.hasPrivilege(Privilege.voidSettlement) || this.isApproved(order, before)) return true;
     // The question that follows says that it takes a manager.
     if (!this.internetService.online) return false;
-    const subject = `${orderName(order.guestdata)}, ${text('order.lbl_give_cash_back')} ${back}`;
-    const approval = await unlessDismissed(this.managerGate.managerConfirmation('VoidItem', subject));
+    const subject = `${orderName(order.guestdata)}, ${back}`;
+    const approval = await unlessDismissed(this.managerGate.managerConfirmation('CashBack', subject));
     if (!approval) return false;
     // The back office has only asked whether he may void dishes.
     if (String(approval.privileges).split(',').includes(Privilege.voidSettlement)) return true;

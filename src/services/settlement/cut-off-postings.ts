@@ -1,10 +1,12 @@
 import { inject, Injectable } from '@angular/core';
+import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
-import { linesHeldBy } from '../../order/engine/arrival.ts';
+import { arrivalOf, hasSameLines } from '../../order/engine/arrival.ts';
 import { isNews } from '../../order/engine/kitchen.ts';
-import type { OrderRecord } from '../../order/engine/order-record.ts';
-import { isSameOrder } from '../../order/engine/stored-ids.ts';
+import type { OrderItemLine, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
+import { isSameOrder, isSamePart } from '../../order/engine/stored-ids.ts';
 import { OrderPrinter } from '../../order/ports.ts';
+import { CashBack } from '../../order/roads/cash-back.ts';
 import { printTickets } from '../../order/roads/cut-off-saves.ts';
 import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { asPosted } from '../../order/roads/hotel/room-posting.ts';
@@ -12,7 +14,9 @@ import { Failures } from '../../ui/failures.ts';
 import {
   deleteUnsaved,
   inheritUnsavedOrders,
+  replaceUnsaved,
   storedUnsavedOrders,
+  type UnsavedOrderEntry,
   unsavedPayments,
 } from '../order-actions/unsaved-orders.ts';
 import { AfterVerdict } from './after-verdict.ts';
@@ -25,14 +29,35 @@ export interface CutOffPosting {
 
 declare module '../../core/event-bus.ts' {
   interface AppEvents {
-    /** A posting that was cut off has stored this order. Its receipt is on its way. */
+    /** A posting that was cut off, or a late card, has paid this order. Its receipt is on its way. */
     'order:posted': CutOffPosting;
   }
 }
 
-/** Whether a posting has stored all of what somebody has left unsaved: dishes may have come onto it since, or other money. */
+/** Whether a posting has stored just what somebody has left unsaved: he may have gone on since, or taken other money. */
 export const isPostedWhole = (left: OrderRecord, posted: OrderRecord): boolean =>
-  linesHeldBy(posted, left.orderdata).length === left.orderdata.length && !unsavedPayments(left).length;
+  !unsavedPayments(left).length &&
+  hasSameLines(left, posted) &&
+  arrivalOf(asPosted(left, posted), posted) !== 'no';
+
+/** Somebody has gone on with the order, which is paid by now: he sees that, and his changes are still to be saved. */
+export function notePosting(entry: UnsavedOrderEntry, posted: OrderRecord): void {
+  const { modified, original } = entry;
+  const { guestdata, paymentdata, tipdata } = posted;
+  // Should he give them up instead, the kitchen still has to hear of what was posted.
+  const isNew = (line: OrderItemLine) => !original.orderdata.some((old) => isSamePart(old, line));
+  entry.attempted ??= posted.orderdata.filter(isNew).map((line) => ({ ...line, addFlag: 0 }));
+  modified.draft ??= new Common().getHashCode();
+  const isOnlyPaid = hasSameLines(original, posted);
+  for (const order of [modified, original]) {
+    // Else his changes would be refused, as those to an outdated copy.
+    if (isOnlyPaid) order.guestdata.hash_code = guestdata.hash_code;
+    const others = order.paymentdata.filter((own) => !paymentdata.some((theirs) => isSamePart(own, theirs)));
+    order.paymentdata = [...structuredClone(paymentdata), ...others];
+    order.tipdata = structuredClone(tipdata);
+    order.guestdata.fname = guestdata.fname;
+  }
+}
 
 /** What follows a room's posting of which nobody has heard: its page had died, or the line. */
 @Injectable({ providedIn: 'root' })
@@ -41,23 +66,40 @@ export class CutOffPostings {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly hotelRequests = inject(HotelRequests);
   private readonly afterVerdict = inject(AfterVerdict);
+  private readonly cashBack = inject(CashBack);
   private readonly failures = new Failures('SETTLEMENT');
 
-  async finish(order: OrderRecord): Promise<void> {
+  /** To be awaited before `finish`, which can't wait for anything. */
+  async prepare(): Promise<void> {
+    await Promise.all([inheritUnsavedOrders(), this.orderPrinter.warmUp()]).catch(this.failures.log);
+  }
+
+  /**
+   * The unsaved order goes, and its tickets and what else is owed are noted, before this first waits: with the caller's last
+   * steps, that reaches the disk as one, so that a dying page leaves nothing half done. `voided`: payments that it replaces.
+   */
+  async finish(order: OrderRecord, voided: PaymentLine[] = []): Promise<void> {
     const posting: CutOffPosting = { order };
     this.eventListener.publish('order:posted', posting);
-    if (!posting.isOnScreen) await this.takeUp(order).catch(this.failures.log);
+    this.failures.onlyLog(
+      () => !posting.isOnScreen && this.takeUp(order),
+      () => this.cashBack.afterSave({ ...order, paymentdata: voided }),
+    );
     this.hotelRequests.markDirty(order.guestdata).catch(this.failures.log);
     await this.afterVerdict.follow(order, 'by switch');
   }
 
   /** What was left unsaved would look unpaid, and the kitchen has yet to hear of its dishes. */
-  private async takeUp(posted: OrderRecord): Promise<void> {
-    await inheritUnsavedOrders();
+  private takeUp(posted: OrderRecord): void {
     const left = storedUnsavedOrders().find(({ modified }) => isSameOrder(modified, posted));
-    if (!left || !isPostedWhole(left.modified, posted)) return;
+    if (!left) return;
+    if (!isPostedWhole(left.modified, posted)) {
+      if (left.outdated) return;
+      notePosting(left, posted);
+      return replaceUnsaved(left, left);
+    }
     deleteUnsaved(left);
-    if (left.modified.orderdata.some(isNews))
+    if (!left.outdated && left.modified.orderdata.some(isNews))
       printTickets(this.orderPrinter, asPosted(left.modified, posted), posted);
   }
 }

@@ -3,9 +3,13 @@ import { mayHaveArrived } from '../../core/api/refusal.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
+import { sameId } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
+import { orderName } from '../../order/engine/order-name.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
+import { isVoidedHere } from '../../order/engine/payment-facts.ts';
 import { identityOf, type OrderIdentity } from '../../order/engine/stored-ids.ts';
+import type { GatewayResult } from '../../order/ports.ts';
 import { PaymentLookup } from '../../order/roads/payment-lookup.ts';
 import { Failures } from '../../ui/failures.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
@@ -18,12 +22,18 @@ type Header = OrderIdentity['guestdata'];
 interface OrderPayments extends Header {
   /** An earlier build noted none. */
   orderdata?: OrderIdentity['orderdata'];
+  /** A new one may have no number yet. */
+  name?: string;
   /** "Cash 40.00". */
   payments: string[];
+  /** Those that it has been sent in place of. */
+  voided?: PaymentLine[];
   /** The change code of the payment that has been sent; without one, nothing has left the dialog. */
   sent?: number;
   /** The guest may still pay that one. */
   atGateway?: boolean;
+  /** The gateway's id for it, once its page is open. */
+  transaction?: string;
   settleOrderWithPrint?: boolean;
   /** What the user has read of it, as long as that isn't the last word. */
   said?: TextKey;
@@ -39,6 +49,9 @@ interface Doubt {
 
 /** `tab` is the browser tab that is at it; none, where nobody is any more. */
 type PaymentUnderWay = { tab?: string } & (OrderPayments | Doubt);
+
+/** A card that a gateway may still charge. */
+export type AwaitedCard = OrderPayments & Required<Pick<OrderPayments, 'sent' | 'transaction'>>;
 
 declare module '../../core/records/stored-records.ts' {
   interface KeptRecords {
@@ -84,7 +97,9 @@ export class PaymentJournal {
     const atGateway = sent?.void === VoidKind.failOnlinePayment;
     const { hash_code, settleOrderWithPrint } = sent ?? {};
     const { guestdata, orderdata } = identityOf(noted);
-    const order = { ...guestdata, orderdata, payments };
+    const name = orderName(noted.guestdata);
+    const voided = noted.paymentdata.filter(isVoidedHere);
+    const order = { ...guestdata, orderdata, name, payments, voided };
     this.keep([...stillOut, { ...order, sent: hash_code, atGateway, settleOrderWithPrint }]);
   }
 
@@ -93,9 +108,37 @@ export class PaymentJournal {
     this.keep([{ title, message }]);
   }
 
-  /** The user knows what has become of them, or has given them up. */
+  /** The gateway shows its page for the payment that has been sent. */
+  noteTransaction(payment: PaymentLine, transaction: string): void {
+    const isIt = (entry: PaymentUnderWay) => hashOf(entry) === payment.hash_code;
+    this.store(this.all.map((entry) => (isIt(entry) ? { ...entry, transaction } : entry)));
+  }
+
+  /** Without an id, it is on whatever card its order was waiting for. */
+  noteVerdict({ folioUnkId, cmnpgtransactionid }: GatewayResult): void {
+    const isDecided = (entry: PaymentUnderWay) =>
+      isAwaited(entry) &&
+      (cmnpgtransactionid
+        ? sameId(entry.transaction, cmnpgtransactionid)
+        : sameId(entry.foliounkid, folioUnkId));
+    this.store(this.all.filter((entry) => !isDecided(entry)));
+  }
+
+  /** The user knows what has become of them, or has given them up. A guest may still pay by his card, though. */
   clear(): void {
-    this.keep([]);
+    const awaited = this.own.filter(isAwaited);
+    const said = 'payment.lbl_card_unconfirmed' as const;
+    this.store([...this.others, ...awaited.map((card) => ({ ...card, said, tab: undefined }))]);
+    if (awaited.length) this.askLater();
+  }
+
+  get awaitedCards(): AwaitedCard[] {
+    return this.all.filter(isAwaited);
+  }
+
+  /** Whatever becomes of it is the back office's. */
+  giveUp({ sent }: AwaitedCard): void {
+    this.store(this.all.filter((entry) => hashOf(entry) !== sent));
   }
 
   /** Nobody has ended them, as when the session ends first: whoever signs in next is told. */
@@ -133,13 +176,14 @@ export class PaymentJournal {
     }
     const noted = { guestdata: entry, orderdata: entry.orderdata ?? [] };
     const recorded = entry.sent !== undefined && (await this.lookup.recorded(noted, entry.sent));
+    if (recorded && !entry.atGateway) await this.cutOffPostings.prepare();
     // Another tab may have told it meanwhile.
     if (!this.isSignedIn || !this.all.some(isEqual(entry))) return;
     let outcome: TextKey = recorded ? 'payment.lbl_is_recorded' : 'payment.lbl_not_recorded';
     if (recorded === false && entry.atGateway) outcome = 'payment.lbl_card_unconfirmed';
-    if (recorded === undefined) outcome = 'payment.lbl_outcome_unknown';
-    const title = `${text('front_common.lbl_order')} ${entry.display_order_no}`;
-    if (outcome !== entry.said) this.failures.tell(title, `${entry.payments.join(', ')}: ${text(outcome)}`);
+    // Without an answer, there is nothing new to say.
+    if (recorded === undefined) outcome = entry.said ?? 'payment.lbl_outcome_unknown';
+    if (outcome !== entry.said) this.failures.tell(...outcomeOf(entry, outcome));
     const waits = (entry.waits ?? 0) + (recorded === false ? 1 : 0);
     const isOpen = recorded === undefined || (!recorded && entry.atGateway && waits < MOST_WAITS);
     // Its receipt and the tax office wait for the answer. What an earlier build has noted may never be found.
@@ -150,8 +194,9 @@ export class PaymentJournal {
     this.replace(entry);
     if (!recorded) return;
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
-    if (entry.atGateway) return this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint });
-    await this.cutOffPostings.finish(recorded);
+    if (entry.atGateway)
+      return this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint }, { isLate: true });
+    await this.cutOffPostings.finish(recorded, entry.voided);
   }
 
   private askLater(): void {
@@ -192,6 +237,15 @@ export class PaymentJournal {
 
 const isEqual = (told: PaymentUnderWay) => (entry: PaymentUnderWay) =>
   JSON.stringify(entry) === JSON.stringify(told);
+
+/** Title and message. */
+export const outcomeOf = (
+  { display_order_no, name = display_order_no, payments }: OrderPayments,
+  outcome: TextKey,
+) => [`${text('front_common.lbl_order')} ${name}`, `${payments.join(', ')}: ${text(outcome)}`] as const;
+
+const isAwaited = (entry: PaymentUnderWay): entry is AwaitedCard =>
+  'transaction' in entry && !!entry.transaction && !!entry.sent;
 
 /** Of the payment that has been sent. */
 const hashOf = (entry: PaymentUnderWay): number | undefined => ('sent' in entry ? entry.sent : undefined);

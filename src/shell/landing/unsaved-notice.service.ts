@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { OrderTypeCode } from '../../core/enumerations.ts';
+import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { text } from '../../core/texts/text.ts';
@@ -31,6 +32,7 @@ export class UnsavedNotice {
     async () => (await import('../../services/order-actions/order-actions.service.ts')).OrderActions,
   );
   private readonly storage = inject(StorageService);
+  private readonly eventListener = inject(EventBus);
   private readonly nav = inject(NavigatorService);
   private readonly notices = inject(Notices);
 
@@ -50,6 +52,11 @@ export class UnsavedNotice {
       true,
     );
     await notice.present();
+    const stop = this.eventListener.subscribe(
+      'order:posted',
+      () => void notice.dismiss().then(() => this.show(page)),
+    );
+    void notice.onDidDismiss().then(stop);
   }
 
   /** An order screen has taken up those of its own type, and has set the others aside. */

@@ -36,13 +36,13 @@ export class CancelCheck {
   private readonly common = new Common();
 
   /** An outdated order, or a new one without lines, needs no right: it can't be saved either, and its user would be stuck. */
-  async mayClose(entry: UnsavedOrderEntry, isOutdated: boolean): Promise<boolean> {
+  async mayClose(entry: UnsavedOrderEntry): Promise<boolean> {
     if (takeMark() || !hasChanged(entry)) return true;
     const order = entry.modified;
     const losesLines = !isNew(order) || order.orderdata.length > 0 || order.guestdata.isItemVoid === 1;
     if (losesLines && !(await this.confirmBox(entry))) return false;
     const isBlank = isNew(order) && !order.orderdata.length;
-    if (!isOutdated && !isBlank && !this.common.hasPrivilege(Privilege.cancelOrder)) {
+    if (!entry.outdated && !isBlank && !this.common.hasPrivilege(Privilege.cancelOrder)) {
       const message = 'You can not cancel as you have made some changes in order.';
       return this.failures.refusal(text('front_common.lbl_warning'), message);
     }

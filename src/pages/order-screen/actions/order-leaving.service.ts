@@ -73,7 +73,7 @@ export class OrderLeaving {
 
   async close(): Promise<void> {
     const entry = this.orders.current;
-    const mayClose = await this.cancelCheck.mayClose(entry, this.orders.outdated.has(entry));
+    const mayClose = await this.cancelCheck.mayClose(entry);
     if (!mayClose || entry !== this.orders.current) return;
     void this.cutOffSaves.giveUp(entry.modified, entry.attempted);
     this.poleDisplayService.showDisplayText();

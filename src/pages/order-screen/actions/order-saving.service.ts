@@ -6,7 +6,7 @@ import { text } from '../../../core/texts/text.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { OrderService } from '../../../order/order.service.ts';
 import { OutsideBooks } from '../../../order/roads/outside-books.ts';
-import { type Settling } from '../../../services/order-actions/unsaved-orders.ts';
+import { type Settling, unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import type { ChangeShown } from '../../../services/peripherals/customer-display.rules.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
@@ -40,7 +40,17 @@ export class OrderSaving {
   private readonly prints = inject(OrderPrints);
   private readonly outsideBooks = inject(OutsideBooks);
   private readonly sending = inject(OrderSending);
-  private underWay = false;
+  private readonly maySaveAny = new Common().orderPrivilege().canFinishOrder;
+  /** The save of the current order, until it has its answer. */
+  underWay?: Promise<unknown>;
+
+  /** Whoever has taken all that is due may also save it, should that have failed: there is nothing left to pay. */
+  get maySave(): boolean {
+    const { order } = this.orders;
+    const isPaid = () =>
+      unsavedPayments(order).length > 0 && this.orderOp.calculateOrderAmount(order).baldue <= 0;
+    return this.maySaveAny || (!this.underWay && isPaid());
+  }
 
   saveOrder(print: boolean): Promise<void> {
     const entry = this.orders.current;
@@ -70,8 +80,9 @@ export class OrderSaving {
   async finishOrder(action: FinishAction, print = false, change?: ChangeShown): Promise<void> {
     if (this.underWay) return;
     const entry = this.orders.current;
-    this.underWay = true;
-    const result = await this.sending.save(entry, action).finally(() => (this.underWay = false));
+    const sending = this.sending.save(entry, action).finally(() => (this.underWay = undefined));
+    this.underWay = sending;
+    const result = await sending;
     this.eventListener.publish('electron:ordersaved', keyOf(entry));
     if (!result) return this.strip.redraw();
 

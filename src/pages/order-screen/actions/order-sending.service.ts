@@ -62,7 +62,7 @@ export class OrderSending {
       // It has its answer now: an equal change at the back office is somebody else's.
       entry.modified.pushed = MAY_HAVE_ARRIVED;
       entry.attempted = undefined;
-      this.orders.outdated.add(entry);
+      entry.outdated = true;
       failure = new Refusal(text('order.lbl_outdated'), result);
     } catch (error) {
       failure = error;

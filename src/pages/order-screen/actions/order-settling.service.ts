@@ -10,7 +10,11 @@ import type { Receipt } from '../../../order/roads/owed-receipts.ts';
 import { unsavedPayments } from '../../../services/order-actions/unsaved-orders.ts';
 import { CustomerDisplayService } from '../../../services/peripherals/customer-display.service.ts';
 import { PoleDisplayService } from '../../../services/peripherals/pole-display.service.ts';
-import { type CutOffPosting, isPostedWhole } from '../../../services/settlement/cut-off-postings.ts';
+import {
+  type CutOffPosting,
+  isPostedWhole,
+  notePosting,
+} from '../../../services/settlement/cut-off-postings.ts';
 import { Failures } from '../../../ui/failures.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
@@ -45,7 +49,7 @@ export class OrderSettling {
   private readonly saveStamp = inject(SaveStamp);
   private readonly cancelCheck = inject(CancelCheck);
   private readonly saving = inject(OrderSaving);
-  private settling = Promise.resolve();
+  private settling?: Promise<void>;
 
   private readonly keeper: OrderKeeper = {
     prepareSave: async () => {
@@ -64,13 +68,17 @@ export class OrderSettling {
     const finish = (posting: CutOffPosting) => {
       const entry = this.orders.all.find((open) => open && isSameOrder(open.modified, posting.order));
       posting.isOnScreen = !!entry;
-      if (entry) this.finishCutOff(entry, posting.order).catch(this.failures.log);
+      if (!entry) return;
+      const goOn = () => this.finishCutOff(entry, posting.order);
+      const busy = [this.settling, this.saving.underWay].filter((one) => !!one);
+      if (busy.length) Promise.allSettled(busy).then(goOn).catch(this.failures.log);
+      else goOn();
     };
     this.eventListener.subscribe('order:posted', finish, inject(DestroyRef));
   }
 
   openSettlePanel(start?: SettlementStart): Promise<void> {
-    return (this.settling = this.settle(start));
+    return (this.settling = this.settle(start).finally(() => (this.settling = undefined)));
   }
 
   private async settle(start?: SettlementStart): Promise<void> {
@@ -99,14 +107,17 @@ export class OrderSettling {
     return this.leaving.afterSave();
   }
 
-  /** Whoever has settled it otherwise meanwhile, or is about to, goes on. */
-  private async finishCutOff(entry: UnsavedOrderEntry, posted: OrderRecord): Promise<void> {
-    await Promise.allSettled([this.settling]);
-    if (!this.orders.all.includes(entry) || !isPostedWhole(entry.modified, posted)) return;
+  /** It may have been settled otherwise meanwhile, or its save was refused: then the kitchen knows, and the user, too. */
+  private finishCutOff(entry: UnsavedOrderEntry, posted: OrderRecord): void {
+    if (!this.orders.all.includes(entry) || entry.outdated) return;
+    const isWhole = isPostedWhole(entry.modified, posted);
     const modified = asPosted(entry.modified, posted);
-    if (entry === this.orders.current) return this.finishPosted(modified, 'none');
-    void this.prints.printAfterPosting({ ...entry, modified }, 'none');
-    this.orders.forget(entry);
+    if (isWhole && entry === this.orders.current)
+      return void this.finishPosted(modified, 'none').catch(this.failures.log);
+    if (isWhole) {
+      void this.prints.printAfterPosting({ ...entry, modified }, 'none');
+      this.orders.forget(entry);
+    } else notePosting(entry, posted);
     this.orders.store();
     this.strip.redraw();
   }

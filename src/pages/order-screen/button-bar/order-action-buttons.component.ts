@@ -22,6 +22,7 @@ import { IconDirective } from '../../../ui/icon.directive.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { ShortcutService } from '../../../ui/shortcuts/shortcut.service.ts';
+import { OrderSaving } from '../actions/order-saving.service.ts';
 import { isNew } from '../open-orders/open-orders.rules.ts';
 import { OpenOrders } from '../open-orders/open-orders.service.ts';
 import type { OrderAction, OrderActionEvent } from '../order-screen.types.ts';
@@ -58,6 +59,7 @@ export class OrderActionButtonsComponent implements OnInit {
   private readonly saveQuestions = inject(SaveQuestions);
   private readonly noCharge = inject(NoChargeService);
   private readonly orders = inject(OpenOrders);
+  protected readonly orderSaving = inject(OrderSaving);
   private readonly destroyRef = inject(DestroyRef);
 
   protected readonly privilege = new Common().orderPrivilege();
@@ -166,7 +168,7 @@ export class OrderActionButtonsComponent implements OnInit {
 
   private takeShortcut(operation: string): void {
     const isFree = () => !this.saving && !this.shortcutService.modelOpenCloseStatus.length;
-    if (operation !== 'saveorder' || !this.privilege.canFinishOrder) return;
+    if (operation !== 'saveorder' || !this.orderSaving.maySave) return;
     if (this.shortcutTimer || !isFree()) return;
     const order = this.orderInfo;
     this.shortcutTimer = setTimeout(() => {

@@ -4,7 +4,7 @@ import { DateTimeUtil } from '../../../core/dates/date-time-util.ts';
 import { EventBus } from '../../../core/event-bus.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
-import type { OrderMark } from '../../../order/engine/stored-ids.ts';
+import { markOf, type OrderMark } from '../../../order/engine/stored-ids.ts';
 import { THIS_TAB } from '../../../core/this-tab.ts';
 import {
   isInOtherTab,
@@ -36,8 +36,6 @@ export class OpenOrders {
   current!: UnsavedOrderEntry;
   /** The orders that were left unsaved, the most recently left last. One that was taken up again keeps its place. */
   unsaved: UnsavedOrderEntry[] = [];
-  /** Those that can't be saved any more, because another terminal was first. */
-  readonly outdated = new WeakSet<UnsavedOrderEntry>();
 
   constructor() {
     // On the baseline too, so that a print leaves the order unchanged.
@@ -59,18 +57,25 @@ export class OpenOrders {
     return this.unsaved.includes(this.current) ? this.unsaved : [...this.unsaved, this.current];
   }
 
-  /** Takes up what a reload, a crash or an ended session has left in the record store. */
-  restore(orderType: number): void {
-    const isOurs = ({ owner, original }: UnsavedOrderEntry) =>
-      owner === this.owner && Number(original.guestdata.type) === orderType;
+  /**
+   * Takes up what a reload, a crash or an ended session has left in the record store, and gives what that has of `order`.
+   * The screen is for its type, or for the one that it had before a conversion which was cut off.
+   */
+  restore(order: OrderRecord): UnsavedOrderEntry | undefined {
     const kept = storedUnsavedOrders().filter(holdsWork);
-    this.orderType = orderType;
-    this.unsaved = kept.filter(isOurs);
+    const own = kept.filter(({ owner }) => owner === this.owner);
+    // The key of an order that begins may be another's by chance.
+    const hasBegun = !isNew(order) || order.orderdata.length > 0;
+    const left = hasBegun ? own.find((entry) => isEntryOf(entry, markOf(order.guestdata))) : undefined;
+    const typeOf = ({ guestdata }: OrderRecord) => Number(guestdata.type);
+    this.orderType = typeOf(left?.original ?? order);
+    this.unsaved = own.filter(({ original }) => typeOf(original) === this.orderType);
     this.storage.add(
       'setAsideOrders',
-      kept.filter((entry) => !isOurs(entry)),
+      kept.filter((entry) => !this.unsaved.includes(entry)),
     );
     this.newOrdersCount = Math.max(0, ...this.unsaved.map(({ modified }) => labelNumber(modified)));
+    return left;
   }
 
   find(mark: OrderMark): UnsavedOrderEntry | undefined {

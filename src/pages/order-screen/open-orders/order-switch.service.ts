@@ -49,16 +49,22 @@ export class OrderSwitch {
     );
   }
 
-  /** Unsaved work that was found comes before the order's saved form, a copy of itself and an empty new order. */
-  start(order: OrderRecord): void {
-    this.orders.restore(Number(order.guestdata.type));
-    const isEmpty = !hasGuest(order) && !order.orderdata.length && !order.guestdata.tableunkid;
-    const found = isNew(order)
-      ? this.orders.unsaved.findLast(({ modified }) => isEmpty || !differs(modified, order))
-      : this.orders.find(order.guestdata);
+  /**
+   * Unsaved work that was found comes before the order's saved form, a copy of itself and an empty new order. False when it
+   * has been finished since the list was read from which it comes: then there is nothing to work on.
+   */
+  start(order: OrderRecord): boolean {
+    const left = this.orders.restore(order);
+    const { tableunkid } = order.guestdata;
+    const isEmpty = isNew(order) && !hasGuest(order) && !order.orderdata.length && !tableunkid;
+    const found =
+      left ?? this.orders.unsaved.findLast(({ modified }) => isEmpty || !differs(modified, order));
     if (this.orders.unsaved.length) this.zqAlert.showNotification(text('order.lbl_unsaved_restored'));
-    this.rateOverride.resume(found ? found.modified : order, isEmpty && !found && isNew(order));
-    this.makeCurrent(found || this.entryOf(order));
+    const isGone = !found && isNew(order) && order.orderdata.length > 0;
+    const shown = isGone ? this.orderOp.emptyOrder(this.orders.orderType) : order;
+    this.rateOverride.resume(found ? found.modified : shown, isEmpty && !found);
+    this.makeCurrent(found || this.entryOf(shown));
+    return !isGone;
   }
 
   async loadOrder(choice: OrderChoice): Promise<void> {
