@@ -6,9 +6,17 @@ import type { PaidFolio } from './payments.ts';
 import { Tally } from './tally.ts';
 import type { Waiter } from './waiter.ts';
 
+/** What stands on an order in cash, by currency. */
+export interface CashPaid {
+  number: string;
+  sums: number[];
+}
+
 /** What a drawer should hold is what was put into it, and what its shift's orders were paid in cash. */
 export class Drawers implements Book {
   private readonly tally = new Tally();
+  /** All that the waiters were told to give back: "BK-7: $ 12.50 + ₹ 300.00, BK-9: $ 8.00". */
+  private readonly givenBack: string[] = [];
   private amounts = 0;
 
   /** No two movements are alike. */
@@ -19,6 +27,18 @@ export class Drawers implements Book {
   /** As `Tally.note`. */
   note(by: string, what: string): () => void {
     return this.tally.note(`${by}: ${what}`);
+  }
+
+  giveBack(message: string): void {
+    this.givenBack.push(message);
+  }
+
+  hasGivenBack({ number, sums }: CashPaid): boolean {
+    return this.givenBack.some((message) => {
+      const [, amounts = ''] = message.split(`${number}: `);
+      const given = (amounts.split(',')[0].match(/[\d.]+/g) ?? []).map(Number);
+      return sums.every((sum) => given.some((amount) => Math.abs(amount - sum) < CENT));
+    });
   }
 
   async compare({ folios, office, waiters }: Round): Promise<string[]> {
@@ -67,6 +87,8 @@ export class Drawers implements Book {
     return faults;
   }
 }
+
+const CENT = 0.011;
 
 const isCash = ({ paymentmethod }: { paymentmethod: string }) => paymentmethod === 'Cash';
 

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect as quickExpect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { dialog } from '../e2e/order-steps.ts';
 import { payCash, settlement } from '../e2e/settlement-steps.ts';
@@ -10,6 +10,7 @@ import { button, signIn } from '../e2e/steps.ts';
 import { readDate } from '../src/core/dates/date-forms.ts';
 import type { Book, Round } from './books.ts';
 import { Dice } from './dice.ts';
+import { expect } from './expect.ts';
 import { itemsIn, type Ledger, PAID, type StoredFolio } from './ledger.ts';
 import { alertOn } from './notices.ts';
 import { paid, type PaidFolio, type Payments } from './payments.ts';
@@ -17,8 +18,6 @@ import { CLOSER, employ } from './staff.ts';
 import { moveClocks, Terminal } from './terminal.ts';
 
 const PATIENCE = { timeout: 120_000 };
-const expect = quickExpect.configure({ timeout: 30_000 });
-
 const KITCHEN = 'Brindlecove Kitchen';
 /** The waiters start their terminals meanwhile. */
 const SHORTLY_MS = 30_000;
@@ -38,6 +37,8 @@ export class Night implements Book {
   private readonly payments: Payments;
   /** By the orders' ids. */
   private readonly days = new Map<string, string>();
+  /** The last day that was closed. */
+  private closed = '';
   private seed = '';
   private profile = '';
   private hour = 0;
@@ -63,6 +64,11 @@ export class Night implements Book {
     });
     await employ(office, CLOSER, '0');
     return { closesDays: notifyafterhours || 'at midnight' };
+  }
+
+  /** Whether the order's day has been closed: no list of the new one has it. */
+  isOver(folio: StoredFolio): boolean {
+    return (folio as DatedFolio).day <= this.closed;
   }
 
   /** The day's hour is about to pass. */
@@ -96,6 +102,7 @@ export class Night implements Book {
       }).toPass(PATIENCE);
       for (const { foliounkid, day } of await office.demo<DatedFolio[]>('table/folio'))
         this.days.set(foliounkid, day);
+      this.closed = await workingDate(office);
       await finishDayClose(page);
       return true;
     } catch (cause) {

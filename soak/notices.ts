@@ -7,12 +7,14 @@ import type { Waiter } from './waiter.ts';
 /** Something else may come on top. */
 const QUICKLY = { timeout: 3000 };
 
+const CASH_BACK = 'Give this back in cash';
+
 /** What may be asked or told at any time, with the waiter's answer. */
 const ASKED: [question: string | RegExp, reply: string][] = [
   // A part payment whose dialog was cut off.
   [/(Cash|Card|Harbour Law|Brindlecove Hotel) [\d.]+(,|:)/, 'OK'],
   ['Changed since the ticket was printed', 'OK'],
-  ['Give this back in cash', 'OK'],
+  [CASH_BACK, 'OK'],
   ['Nothing is due', 'Yes'],
   // A card or an account, which no till pays back.
   ['More has been paid than this order costs', 'Yes'],
@@ -25,6 +27,8 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   ['Go on working offline?', 'Work offline'],
   ["Go back to the outlet's order numbers?", 'Yes'],
   [SERVER_AWAY, 'OK'],
+  // A hotel hears of it later.
+  [/\S+: No connection to the server/, 'OK'],
   // It has gone since it was asked.
   ['The printing terminal is not available', 'OK'],
 ];
@@ -48,17 +52,38 @@ export const objectionOn = (page: Page): Locator =>
     alertOn(page),
   );
 
+// The terminal may be killed at any moment.
+const isShown = (notice: Locator): Promise<boolean> => notice.isVisible().catch(() => false);
+
+const isGone = (notice: Locator): Promise<unknown> =>
+  notice.waitFor({ ...QUICKLY, state: 'hidden' }).catch(() => undefined);
+
 /** Has all that may come up at any time answered, in whatever job. */
 export async function answerNotices(waiter: Waiter): Promise<void> {
   const { page, evening } = waiter;
   const { office, books } = evening;
-  // The terminal may be killed at that very moment.
-  const whenever = (notice: Locator, answer: () => Promise<unknown>, options = {}) =>
-    page.addLocatorHandler(notice, () => answer().then(undefined, () => undefined), options);
+  // The tap may miss, or the next one may follow in the same words.
+  const whenever = (notice: Locator, answer: () => Promise<unknown>) =>
+    page.addLocatorHandler(
+      notice,
+      async () => {
+        while (await isShown(notice)) {
+          await answer().catch(() => undefined);
+          await isGone(notice);
+        }
+      },
+      // Else it would wait for the next one to go by itself.
+      { noWaitAfter: true },
+    );
 
   for (const [question, reply] of ASKED) {
     const asked = alertOn(page).filter({ hasText: question });
-    await whenever(asked, () => button(asked, reply).tap(QUICKLY));
+    await whenever(asked, async () => {
+      const message = await asked.innerText();
+      await button(asked, reply).tap(QUICKLY);
+      if (question === CASH_BACK) books.drawers.giveBack(message);
+      books.payments.tell(message);
+    });
   }
   for (const word of TOLD) {
     const told = alertOn(page).filter({ hasText: word });
@@ -70,19 +95,15 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
     });
   }
 
-  // He goes and looks. The next question follows at once.
+  // He goes and looks.
   const unheard = page
     .locator('ion-app:not(:has(ion-modal)) ion-toast')
     .filter({ hasText: 'Has its receipt come out?' });
-  await whenever(
-    unheard,
-    async () => {
-      const message = await unheard.locator('.toast-message').innerText();
-      const hasComeOut = await books.outsiders.hasComeOut(message, office);
-      await button(unheard, hasComeOut ? 'Yes' : 'No').tap(QUICKLY);
-    },
-    { noWaitAfter: true },
-  );
+  await whenever(unheard, async () => {
+    const message = await unheard.locator('.toast-message').innerText();
+    const hasComeOut = await books.outsiders.hasComeOut(message, office);
+    await button(unheard, hasComeOut ? 'Yes' : 'No').tap(QUICKLY);
+  });
 
   // For an order that is begun after the day's hour. Without a line, it takes no manager.
   const approval = page.locator('ion-modal:not(.covered) manager-credential');

@@ -102,26 +102,31 @@ export class Outsiders implements Book {
     const onAccounts = charges.filter(({ kind, voided }) => kind !== 'room' && !voided);
     const live = new Map(onAccounts.map((charge) => [charge.id, charge]));
     const faults: string[] = [];
-    for (const order of orders) {
+    const postings = orders.flatMap((order) =>
+      order.paymentdata.filter((line) => !effectsOf(line).room).map((payment) => ({ order, payment })),
+    );
+    // What has no id there may be any that is left.
+    const [traced, untraced] = [false, true].map((isLost) =>
+      postings.filter(({ payment }) => isUntraced(payment) === isLost),
+    );
+    for (const { order, payment } of [...traced, ...untraced]) {
       const number = order.guestdata.display_order_no;
-      for (const payment of order.paymentdata.filter((line) => !effectsOf(line).room)) {
-        const { parameters, charge, payment: money } = trailOf(payment);
-        const isDue = !payment.void && isLive(order) && !!parameters;
-        const parts = {
-          accountcharge: charge,
-          ...(!effectsOf(payment).account && { accountpayment: money }),
-        };
-        for (const [kind, id] of Object.entries(parts)) {
-          const isIts = (one: HotelCharge) => id === UNTRACED || one.id === idOf(id);
-          const held = [...live.values()].find(
-            (one) => one.kind === kind && one.amount === payment.amount && isIts(one),
-          );
-          // Or that its answer was lost, without which nothing more follows.
-          const isTold = this.told.has(number) || isUntraced(payment);
-          if (isDue && !held && !isTold)
-            faults.push(`#${number}: the hotel doesn't hold ${payment.description}.`);
-          if (held && (isDue || isTold)) live.delete(held.id);
-        }
+      const { parameters, charge, payment: money } = trailOf(payment);
+      const isDue = !payment.void && isLive(order) && !!parameters;
+      const parts = {
+        accountcharge: charge,
+        ...(!effectsOf(payment).account && { accountpayment: money }),
+      };
+      for (const [kind, id] of Object.entries(parts)) {
+        const isIts = (one: HotelCharge) => id === UNTRACED || one.id === idOf(id);
+        const held = [...live.values()].find(
+          (one) => one.kind === kind && one.amount === payment.amount && isIts(one),
+        );
+        // Or that its answer was lost, without which nothing more follows.
+        const isTold = this.told.has(number) || isUntraced(payment);
+        if (isDue && !held && !isTold)
+          faults.push(`#${number}: the hotel doesn't hold ${payment.description}.`);
+        if (held && (isDue || isTold)) live.delete(held.id);
       }
     }
     const left = [...live.values()].map(({ id, kind, amount }) => `a ${kind} of ${amount} (${id})`);

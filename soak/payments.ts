@@ -2,6 +2,7 @@ import type { BackOffice } from '../e2e/back-office.ts';
 import { toDecimals } from '../src/order/engine/amounts.ts';
 import type { OrderRecord, PaymentLine } from '../src/order/engine/order-record.ts';
 import type { Book, Round } from './books.ts';
+import type { CashPaid } from './drawers.ts';
 import { isLive, type Items, itemsIn, PAID, type StoredFolio } from './ledger.ts';
 import { Tally } from './tally.ts';
 
@@ -23,6 +24,8 @@ export class Payments implements Book {
   private readonly takers = new Map<string, Set<string>>();
   /** By dish: who has had the cash of its order taken anew, for less. The screen doesn't say in which amounts. */
   private readonly corrected = new Map<string, string>();
+  /** The numbers of the orders that had been paid elsewhere before, as their waiters were told. */
+  private readonly paidTwice = new Set<string>();
   private parts = 0;
 
   /** No two part payments or tips are alike, so that each can be told from all others. */
@@ -41,13 +44,15 @@ export class Payments implements Book {
   }
 
   async correct(by: string, order: Items, office: BackOffice): Promise<void> {
-    const folios = await office.demo<PaidFolio[]>('table/folio');
     const signs = await signsIn(office);
-    const stored = folios
-      .filter(isLive)
-      .find((folio) => Object.keys(itemsIn(folio)).some((dish) => dish !== PAID && dish in order));
+    const stored = await storedAs(order, office);
     for (const what of stored ? takenOn(stored, signs).filter(isCash) : []) this.takeBack(what);
     for (const dish of Object.keys(order)) if (dish !== PAID) this.corrected.set(dish, by);
+  }
+
+  tell(message: string): void {
+    const [, orders = ''] = /gets money back: (.*)/.exec(message) ?? [];
+    for (const [, number] of orders.matchAll(/#(\S+)/g)) this.paidTwice.add(number);
   }
 
   /** Two who take back the same payment would do it once. */
@@ -71,7 +76,8 @@ export class Payments implements Book {
     const [others, named] = [true, false].map((isAnew) =>
       stored.filter((one) => one.isAnew === isAnew).map(({ what }) => what),
     );
-    return [...this.tally.compare(named, others), ...orders.flatMap(cashKept)];
+    const paidOnce = orders.filter(({ guestdata }) => !this.paidTwice.has(guestdata.display_order_no));
+    return [...this.tally.compare(named, others), ...paidOnce.flatMap(cashKept)];
   }
 
   private correctorOf(folio: PaidFolio): string | undefined {
@@ -89,9 +95,29 @@ function cashKept({ guestdata, sums, paymentdata }: PaidFolio): string[] {
     : [];
 }
 
+async function storedAs(order: Items, office: BackOffice): Promise<PaidFolio | undefined> {
+  const folios = await office.demo<PaidFolio[]>('table/folio');
+  return folios
+    .filter(isLive)
+    .find((folio) => Object.keys(itemsIn(folio)).some((dish) => dish !== PAID && dish in order));
+}
+
+/** What the back office has of it in cash; undefined if that is nothing. */
+export async function cashOn(order: Items, office: BackOffice): Promise<CashPaid | undefined> {
+  const stored = await storedAs(order, office);
+  const cash = stored ? takenOn(stored, await signsIn(office)).filter(isCash) : [];
+  const sums = Map.groupBy(cash, (what) => what.slice(0, SIGNED));
+  const sumOf = (all: string[]) => all.reduce((sum, what) => sum + Number(what.slice(SIGNED)), 0);
+  return cash.length
+    ? { number: stored!.guestdata.display_order_no, sums: [...sums.values()].map(sumOf) }
+    : undefined;
+}
+
 type Signs = Map<string, string>;
 
 const isCash = (what: string): boolean => what.startsWith('Cash ');
+/** "Cash $". */
+const SIGNED = 6;
 
 export async function signsIn(office: BackOffice): Promise<Signs> {
   const currencies = await office.demo<{ currencyunkid: string; sign: string }[]>('table/currency');

@@ -2,18 +2,18 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { expect as quickExpect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
-import { expectFirstPage, logOut, setFirstPage, signIn, stored } from '../e2e/steps.ts';
+import { button, expectFirstPage, logOut, setFirstPage, signIn, stored } from '../e2e/steps.ts';
 import { openTill, putToSleep } from '../e2e/till-steps.ts';
 import { Dice } from './dice.ts';
+import { expect } from './expect.ts';
+import { alertOn } from './notices.ts';
 import { Terminal } from './terminal.ts';
-
-const expect = quickExpect.configure({ timeout: 20_000 });
 
 const USER = 'cashier';
 const NAME = 'Counter';
-const LONGEST_MS = { work: 20_000, absence: 15_000 };
+const LONGEST_MS = { work: 20_000, absence: 15_000, logout: 120_000 };
 
 /** Has all printers, and the waiters' phones none: they print through it, and it comes and goes. */
 export class PrintTill {
@@ -86,6 +86,17 @@ export class PrintTill {
         await expectFirstPage(this.page);
       }
     }
+  }
+
+  /** Its day has been closed while it stood there: once that has been read, it signs out by itself, and the cashier in again. */
+  async missDay(): Promise<void> {
+    const message = alertOn(this.page);
+    await expect(async () => {
+      if (await message.isVisible()) await button(message, 'OK').click({ timeout: 1000 });
+      await expect(this.page.locator('page-login')).toBeVisible({ timeout: 1000 });
+      await expect(message).toHaveCount(0, { timeout: 1000 });
+    }).toPass({ timeout: LONGEST_MS.logout });
+    await signIn(this.page, USER, { outlet: 'Kitchen' });
   }
 
   async close(): Promise<void> {

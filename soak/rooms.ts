@@ -45,7 +45,12 @@ export class Rooms implements Book {
 
   /** No other payment follows that one: it must be taken back first. */
   isPosted(items: Items): boolean {
-    return PAID in items && Object.keys(items).some((dish) => this.posted.has(dish));
+    return PAID in items && this.mayPay(items);
+  }
+
+  /** Then the order may leave the screen by itself. */
+  mayPay(items: Items): boolean {
+    return Object.keys(items).some((dish) => this.posted.has(dish));
   }
 
   tell(message: string): void {

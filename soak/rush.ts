@@ -1,17 +1,17 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect as quickExpect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { line, lines, openOrderScreen } from '../e2e/order-steps.ts';
 import { field, setFirstPage } from '../e2e/steps.ts';
+import { expect } from './expect.ts';
 import type { StoredFolio } from './ledger.ts';
 import { readMenu } from './menu.ts';
 import { Numbers } from './numbers.ts';
 import { Receipts } from './receipts.ts';
 import { Terminal } from './terminal.ts';
 
-const expect = quickExpect.configure({ timeout: 30_000 });
 /** A login is good for one terminal. */
 const SELLERS = ['manager', 'admin', 'cashier'];
 const LAST_PAPER_MS = 60_000;

@@ -1,12 +1,12 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { keptOffline, signIn } from '../e2e/steps.ts';
 import { Privilege } from '../src/core/privileges.ts';
 import { allOf, Books } from './books.ts';
 import { Dice } from './dice.ts';
+import { expect } from './expect.ts';
 import { furnish } from './house.ts';
 import { openToOutside } from './jobs/outside.ts';
 import type { StoredFolio } from './ledger.ts';
@@ -96,7 +96,10 @@ export class Soak {
           this.storeman.work(`life ${next}`, Math.ceil((next - done) / tills.length)),
           ...(printing ? [printing] : []),
         ]);
-        if (await night.closeDay(office)) for (const till of tills) till.missDay();
+        if (await night.closeDay(office)) {
+          for (const till of tills) till.missDay();
+          await this.printTill?.missDay();
+        }
         await this.compare(`comparison after ${next}`);
         done = next;
         compared?.(done);
@@ -134,6 +137,7 @@ export class Soak {
     for (const [subject, book] of allOf(this.books)) {
       const comparing = expect.poll(
         async () => {
+          for (const waiter of waiters) await waiter.lookUp();
           await this.readOn();
           return book.compare({ folios, office, waiters });
         },
@@ -151,6 +155,7 @@ export class Soak {
       'lives.txt': tills.flatMap(({ lives }) => lives).join('\n'),
       'kitchen.txt': this.books.kitchen.all.join('\n'),
       'orders.json': JSON.stringify(await office.demo('table/folio'), undefined, 1),
+      'sales.json': JSON.stringify(await office.demo('table/tax_sale'), undefined, 1),
       'requests.json': JSON.stringify(await office.demo('requests'), undefined, 1),
     };
     const folder = join(EVIDENCE, this.seed);
@@ -173,10 +178,16 @@ class Till {
 
   constructor(
     seed: string,
-    evening: Omit<Evening, 'online' | 'atCounter' | 'atRooms' | 'mayBeOut' | 'isOnOldDay'>,
+    evening: Omit<Evening, 'online' | 'atCounter' | 'atRooms' | 'atSummary' | 'mayBeOut' | 'isOnOldDay'>,
   ) {
     this.seed = seed;
-    const isNowhere = { atCounter: false, atRooms: false, mayBeOut: false, isOnOldDay: false };
+    const isNowhere = {
+      atCounter: false,
+      atRooms: false,
+      atSummary: false,
+      mayBeOut: false,
+      isOnOldDay: false,
+    };
     this.evening = { ...evening, ...isNowhere, online: true };
   }
 

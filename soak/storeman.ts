@@ -1,15 +1,15 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect as quickExpect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import * as inv from '../e2e/inventory-steps.ts';
 import { button, field, signIn } from '../e2e/steps.ts';
 import { Dice } from './dice.ts';
+import { expect } from './expect.ts';
 import { ITEM, type Stock } from './stock.ts';
 import { Terminal } from './terminal.ts';
 
-const expect = quickExpect.configure({ timeout: 20_000 });
 const LATEST_KILL_MS = 800;
 
 /** What he types besides the quantity, by the register. */

@@ -3,8 +3,7 @@ import { type BrowserContext, chromium, type Page, type Route } from '@playwrigh
 import type { BackOffice } from '../e2e/back-office.ts';
 import { watchErrors } from '../e2e/fixtures.ts';
 import { findChromium } from '../scripts/chromium.js';
-
-const PATIENCE_MS = 20_000;
+import { PATIENCE_MS } from './expect.ts';
 
 /** The browser's process group, which a start script may lead. Windows has none. */
 function groupOf(pid: number): number {
@@ -32,8 +31,13 @@ async function toPrinter(route: Route): Promise<void> {
     .catch(() => undefined);
 }
 
-/** A computer's clock with another time, which can change while pages are open. */
+/**
+ * A computer's clock with another time, which can change while pages are open. What the application does every few
+ * minutes comes ten times as often.
+ */
 const CLOCK = `
+  const wait = globalThis.setTimeout;
+  globalThis.setTimeout = (work, ms, ...args) => wait(work, ms < 240_000 ? ms : ms / 10, ...args);
   globalThis.Date = new Proxy(Date, {
     construct: (date, args, made) =>
       Reflect.construct(date, args.length ? args : [date.now() + (globalThis.ahead ?? 0)], made),

@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises';
-import { expect as quickExpect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { panel, tapTable } from '../e2e/floor-steps.ts';
 import { answer, menuSide, orderSide, press } from '../e2e/order-steps.ts';
@@ -8,6 +8,7 @@ import { openFromMenu } from '../e2e/summary-steps.ts';
 import { notPrinted } from '../e2e/till-steps.ts';
 import type { Books } from './books.ts';
 import type { Dice } from './dice.ts';
+import { expect, PATIENCE_MS } from './expect.ts';
 import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
 import { type Items, PAID } from './ledger.ts';
@@ -15,9 +16,7 @@ import { alertOn, answerNotices, objectionOn } from './notices.ts';
 import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
 
-const PATIENCE_MS = 30_000;
 const LATEST_RELOAD_MS = 500;
-const expect = quickExpect.configure({ timeout: PATIENCE_MS });
 
 const FAULTY_PATHS = [
   'order/save',
@@ -33,6 +32,8 @@ const FAULTS = ['lose-request', 'lose-reply', 'delay', 'twice'];
 /** By then, a terminal no longer waits for a fiscal printer. */
 const LATE_MS = 17_000;
 const CHANGED_ELSEWHERE = 'changed on another terminal';
+/** A paid bill that was left with changes takes none of them any more. */
+const DAY_CLOSED = 'The day of this order is already closed';
 /** The browser build keeps no order on the device. */
 const UNSAVED = /save it again|has not got this. Try again/;
 
@@ -62,6 +63,8 @@ export interface Evening {
   atCounter: boolean;
   /** An order of a hotel's guest may be on the screen, or have been left there unsaved. */
   atRooms: boolean;
+  /** An order of "Order summary" may be, whatever its kind. */
+  atSummary: boolean;
   /** His shift has ended, or perhaps is about to: he may have to sign in again. */
   mayBeOut: boolean;
   /** The outlet's day was closed while this terminal was off. */
@@ -85,6 +88,8 @@ export class Waiter {
   /** Called just before the application has something to write. */
   onDelicateMoment?: () => void;
   private readonly floor: Locator;
+  /** A table's order that was left so. */
+  private readonly unsaved: Locator;
   /** An alert that isn't answered by itself. */
   readonly objection: Locator;
   private reloadAt = Infinity;
@@ -94,6 +99,7 @@ export class Waiter {
     this.evening = evening;
     this.dice = dice;
     this.floor = page.locator('page-dinein .table-tile').first();
+    this.unsaved = page.locator('.chip.unsaved').first();
     this.alert = alertOn(page);
     this.objection = objectionOn(page);
   }
@@ -141,13 +147,34 @@ export class Waiter {
     this.evening.mayBeOut = false;
     await expect(button(this.page, this.evening.user.name)).toBeVisible();
     await this.onFloor();
-    for (const left = this.page.locator('.chip.unsaved').first(); await left.isVisible();) {
-      await left.tap();
+    while (await this.unsaved.isVisible()) {
+      await this.unsaved.tap().catch(async (failure: unknown) => {
+        if (await this.unsaved.isVisible()) throw failure;
+      });
       await this.saveRestored();
       await this.onFloor();
     }
     if (this.evening.atRooms) await this.saveInRooms();
+    if (this.evening.atSummary) await this.saveNamed();
     if (this.evening.atCounter) await this.goToCounter();
+  }
+
+  /** The floor has no place for them, but a notice. */
+  private async saveNamed(): Promise<void> {
+    if (!this.evening.online) await this.setOnline(true);
+    const recall = button(this.page.locator('ion-toast').filter({ hasText: 'Not saved' }), 'Recall');
+    const isNamed = () =>
+      recall.waitFor({ timeout: 5000 }).then(
+        () => true,
+        () => false,
+      );
+    while (await isNamed()) {
+      await recall.tap();
+      await this.saveRestored();
+      await this.page.goto('/');
+      await this.onFloor();
+    }
+    this.evening.atSummary = false;
   }
 
   private async saveInRooms(): Promise<void> {
@@ -206,6 +233,11 @@ export class Waiter {
     await expect(status).toHaveAccessibleName(/^Status: (Online|Own numbers)$/);
   }
 
+  /** Answers what is asked right now. */
+  async lookUp(): Promise<void> {
+    await expect(this.page.locator('ion-app')).toBeVisible();
+  }
+
   /** What the till wasn't there for. A terminal with printers of its own has nothing of the kind. */
   async printMissing(): Promise<void> {
     const notice = notPrinted(this.page);
@@ -241,6 +273,7 @@ export class Waiter {
   async goToFloor(): Promise<void> {
     this.evening.atCounter = false;
     this.evening.atRooms = false;
+    this.evening.atSummary = false;
     await this.page.goto('/');
     await this.onFloor();
   }
@@ -271,22 +304,31 @@ export class Waiter {
     await tapTable(this.page, table);
     const sheets = await this.readCards();
     await seen?.();
-    await answer(this.page, 'Close');
+    await this.closePanel();
     await this.onFloor();
     return sheets;
   }
 
-  /** In the open panel of a table, behind what its guests have asked for by phone. */
+  /** It may have gone by itself. */
+  async closePanel(): Promise<void> {
+    await button(panel(this.page), 'Close')
+      .tap({ timeout: 3000 })
+      .catch(() => undefined);
+  }
+
+  /** In the open panel of a table, behind what its guests have asked for by phone. It goes with the table's last order. */
   async readCards(): Promise<Shown[]> {
     const cards = panel(this.page).locator('order-card');
     const running = panel(this.page).getByRole('tab', { name: /^Running/ });
     // An order that couldn't be read is an alert.
     const others = panel(this.page).locator('[role=alert], .note');
-    await expect(cards.or(others).first()).toBeVisible();
+    const closed = this.page.locator('ion-app:not(:has(table-action))');
+    const read = () => expect(cards.or(others).or(closed).first()).toBeVisible();
+    await read();
     if (await running.isVisible()) {
-      await running.tap();
+      await running.tap({ timeout: 3000 }).catch(() => undefined);
       await expect(panel(this.page).locator('pending-orders')).toHaveCount(0);
-      await expect(cards.or(others).first()).toBeVisible();
+      await read();
     }
     return Promise.all((await cards.all()).map(readSheet));
   }
@@ -348,8 +390,6 @@ export class Waiter {
     await tap();
     let { noticesRead } = this;
     const isOver = async () => {
-      // Also answers what is asked right now.
-      await expect(page.locator('ion-app')).toBeVisible();
       // A hotel has refused the payment, or given no answer.
       if (this.noticesRead > noticesRead && (await this.isIdle()) && !(await hasLeft())) {
         noticesRead = this.noticesRead;
@@ -369,13 +409,16 @@ export class Waiter {
     }
     if (UNSAVED.test(refusal)) {
       this.count('saved again');
-      return this.leaveOrder(items, tap, inDoubt);
+      // What was paid may wait on the order for its next save.
+      const { isPaid } = await this.read();
+      return this.leaveOrder(items, isPaid ? () => press(page, 'Save') : tap, inDoubt);
     }
     if (inDoubt && refusal.includes(IN_DOUBT)) {
       await inDoubt();
       return false;
     }
-    if (!refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
+    const isTooLate = this.evening.atSummary && refusal.includes(DAY_CLOSED);
+    if (!isTooLate && !refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
     attempt.refused();
     const close = button(this.page.locator('settlement'), 'Close');
     if (await close.isVisible()) await close.tap();
@@ -410,10 +453,10 @@ export class Waiter {
   /** Presses a button of the alert, and gives what it has said: nothing if it has gone. */
   async acknowledge(reply = 'OK'): Promise<string> {
     // What may be asked at any time is answered by itself.
-    const shown = await this.alert.elementHandle({ timeout: 1000 }).catch(() => null);
+    const shown = await this.objection.elementHandle({ timeout: 1000 }).catch(() => null);
     if (!shown) return '';
     const message = await shown.innerText();
-    await button(this.alert, reply).tap();
+    await button(this.objection, reply).tap();
     await shown.waitForElementState('hidden');
     return message;
   }
@@ -423,9 +466,10 @@ export class Waiter {
     return readSheet(orderSide(this.page));
   }
 
-  /** All waiting for the application to finish something goes through here. */
+  /** All waiting for the application to finish something goes through here. Something else may be asked first. */
   async until(holds: () => Promise<boolean>): Promise<void> {
-    for (const end = Date.now() + PATIENCE_MS; !(await holds()); await setTimeout(30)) {
+    const isOver = () => this.lookUp().then(holds);
+    for (const end = Date.now() + PATIENCE_MS; !(await isOver()); await setTimeout(30)) {
       if (Date.now() > end) throw new Error('Nothing happens any more.');
       if (Date.now() < this.reloadAt) continue;
       this.reloadAt = Infinity;
@@ -435,11 +479,15 @@ export class Waiter {
     }
   }
 
-  /** One order after the other comes onto the screen. */
+  /** One order after the other comes onto the screen. It goes by itself if its room has paid it meanwhile. */
   private async saveRestored(): Promise<void> {
     const tile = menuSide(this.page).locator('.tile').first();
     const unlock = button(this.alert, 'Unlock');
-    await expect(tile.or(unlock).first()).toBeVisible();
+    const isOpen = () => tile.or(unlock).first().isVisible();
+    const hasGone = async () =>
+      (await this.floor.isVisible()) && !(await this.unsaved.isVisible()) && this.isIdle();
+    await this.until(async () => (await isOpen()) || hasGone());
+    if (!(await isOpen())) return;
     if (await unlock.isVisible()) {
       // The other terminal has opened the order since the kill.
       await this.acknowledge('Unlock');
@@ -447,13 +495,20 @@ export class Waiter {
     }
     for (let sheet = await this.read(); Object.keys(sheet.items).length; sheet = await this.read()) {
       this.count('restored');
-      this.evening.books.orders.restored(this.login, sheet);
-      if (this.dice.oneIn(3)) await this.do('order');
+      const { orders, rooms } = this.evening.books;
+      orders.restored(this.login, sheet);
+      const mayGo = rooms.mayPay(sheet.items);
+      // A payment that may not be stored yet would have to be taken anew.
+      if (this.dice.oneIn(3) && !sheet.isPaid && !mayGo) await this.do('order');
       const { items } = await this.read();
-      await this.leaveOrder(items, () => press(this.page, 'Save'));
+      await this.leaveOrder(items, () => press(this.page, 'Save')).catch(async (failure: unknown) => {
+        // Right under his finger.
+        if (failure instanceof Reloaded || !mayGo || !(await this.hasLeftOrder())) throw failure;
+      });
     }
     // A table that was seated without an order.
-    if (!this.evening.atCounter && !(await this.hasLeftOrder())) await press(this.page, 'Close');
+    const { atCounter, atSummary } = this.evening;
+    if (!atCounter && !atSummary && !(await this.hasLeftOrder())) await press(this.page, 'Close');
   }
 
   private async hasLeftOrder(): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { expect, type Locator } from '@playwright/test';
+import type { Locator } from '@playwright/test';
 import {
   answer,
   dialog,
@@ -10,6 +10,7 @@ import {
   typeOnKeypad,
 } from '../../e2e/order-steps.ts';
 import { button, field } from '../../e2e/steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { PAID } from '../ledger.ts';
 import type { Waiter } from '../waiter.ts';
@@ -22,7 +23,8 @@ export async function orderDish(waiter: Waiter): Promise<void> {
   const { page, dice, evening } = waiter;
   const { code, name } = evening.books.orders.newDish(waiter.login);
   await field(page, 'Item code').fill(code);
-  const seatQuestion = button(dialog(page), 'Finish');
+  // An alert may cover it.
+  const seatQuestion = button(page.locator('ion-modal'), 'Finish');
   await waiter.open(line(page, name).or(seatQuestion).first(), async () => {
     // It is taken out of the field with the dish.
     if ((await field(page, 'Item code').inputValue()) === code) await field(page, 'Item code').press('Enter');
@@ -84,7 +86,8 @@ async function takeOff(waiter: Waiter, dish: string, action: 'One less' | 'Remov
   const { items } = await waiter.read();
   const count = items[dish] ?? 0;
   const isDone = async () => (await countOf(waiter, dish)) === (action === 'Remove' ? 0 : count - 1);
-  const kind = button(dialog(page), 'Void');
+  // A notice may have come and gone since it was opened.
+  const kind = button(page.locator('ion-modal:not(.covered)'), 'Void').first();
   waiter.evening.books.orders.oneLess(waiter.login, items, dish);
   await button(line(page, dish), action).tap();
   await waiter.until(async () => (await kind.isVisible()) || isDone());

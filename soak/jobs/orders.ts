@@ -1,8 +1,8 @@
-import { expect } from '@playwright/test';
 import { panel, tapTable } from '../../e2e/floor-steps.ts';
 import { answer, menuSide, press, strip } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
 import { notPrinted } from '../../e2e/till-steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import type { Waiter } from '../waiter.ts';
 import { orderDish } from './lines.ts';
@@ -25,7 +25,7 @@ async function serveTable(waiter: Waiter): Promise<void> {
   }
   waiter.cards = await waiter.readCards();
   if (waiter.cards.length) await waiter.do('table');
-  if (await panel(page).isVisible()) await answer(page, 'Close');
+  if (await panel(page).isVisible()) await waiter.closePanel();
 }
 
 async function takeOrder(waiter: Waiter): Promise<void> {

@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
-import { expect } from '@playwright/test';
 import { panel } from '../../e2e/floor-steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { holds, isLive, type Items, itemsIn, PAID, type StoredFolio, sumOf } from '../ledger.ts';
 import type { Waiter } from '../waiter.ts';

@@ -1,9 +1,10 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from '../../e2e/back-office.ts';
 import { alerts, play, strangerSays } from '../../e2e/online-steps.ts';
 import { panel } from '../../e2e/floor-steps.ts';
 import { answer, dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { noteOf, PAID } from '../ledger.ts';
 import { paid, type PaidFolio } from '../payments.ts';
@@ -111,7 +112,7 @@ async function acceptAtTable(waiter: Waiter): Promise<void> {
     else told();
     waiter.count("guests' orders at their table");
   }
-  await answer(page, 'Close');
+  await waiter.closePanel();
   await dialogsClosed(page);
 }
 

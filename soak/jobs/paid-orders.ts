@@ -1,6 +1,6 @@
-import { expect } from '@playwright/test';
 import { button } from '../../e2e/steps.ts';
 import { openFromMenu, summary, summaryRows } from '../../e2e/summary-steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { itemsIn, liveLines } from '../ledger.ts';
 import { type PaidFolio, signsIn, takenOn } from '../payments.ts';
@@ -10,26 +10,26 @@ import { isConnected } from './shifts.ts';
 /** Others have been told of it. With a payment taken back, it is as open as any. */
 async function recallPaid(waiter: Waiter): Promise<void> {
   const { page, dice, evening } = waiter;
-  const settled = await evening.office.demo<PaidFolio[]>('table/folio?state=settled');
+  evening.atSummary = true;
   await openFromMenu(page, 'Order summary');
   await summary(page)
     .getByRole('tab', { name: /^Settled/ })
     .tap();
+  const rows = summaryRows(page).filter({ hasText: 'Settled' });
+  await rows
+    .first()
+    .waitFor({ timeout: 3000 })
+    .catch(() => undefined);
+  const settled = await evening.office.demo<PaidFolio[]>('table/folio?state=settled');
   // A marketplace's order opens in a view of its own.
   const orders = settled
     .filter(({ guestdata }) => guestdata.morvel_ref_id)
     .map(({ guestdata }) => page.getByText(guestdata.display_order_no, { exact: true }))
-    .reduce((rows, hasNot) => rows.filter({ hasNot }), summaryRows(page).filter({ hasText: 'Settled' }))
+    .reduce((others, hasNot) => others.filter({ hasNot }), rows)
     .getByRole('button');
-  const hasAny = await orders
-    .first()
-    .waitFor({ timeout: 3000 })
-    .then(
-      () => true,
-      () => false,
-    );
-  if (hasAny) {
-    await orders.nth(dice.below(1000) % (await orders.count())).tap();
+  const count = await orders.count();
+  if (count) {
+    await orders.nth(dice.below(1000) % count).tap();
     await waiter.carryOn();
     waiter.count('paid orders recalled');
   }
@@ -43,6 +43,7 @@ async function ownPaid({ login, evening }: Waiter): Promise<{ folio: PaidFolio; 
   return (await office.demo<PaidFolio[]>('table/folio?state=settled'))
     .filter(
       (folio) =>
+        !books.night.isOver(folio) &&
         liveLines(folio).every((line) => books.orders.isOwn(login, line.product_name)) &&
         books.payments.areOwn(login, folio, signs),
     )
@@ -91,7 +92,11 @@ async function voidPaid(waiter: Waiter): Promise<void> {
       waiter.count('paid orders voided');
     }
   }
-  if (await waiter.objection.isVisible()) waiter.done.push(await waiter.acknowledge());
+  if (await waiter.objection.isVisible()) {
+    waiter.done.push(await waiter.acknowledge());
+    // If it stands, hotels hear so once the void can't arrive any more, which may be after the round.
+    evening.books.outsiders.tell(folio.guestdata.display_order_no);
+  }
   await waiter.goToFloor();
 }
 

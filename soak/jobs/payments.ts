@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { answer, dialog, dialogsClosed } from '../../e2e/order-steps.ts';
 import {
   addTip,
@@ -11,6 +11,7 @@ import {
   tendered,
 } from '../../e2e/settlement-steps.ts';
 import { button } from '../../e2e/steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { PAID } from '../ledger.ts';
 import { paid } from '../payments.ts';
@@ -108,7 +109,7 @@ async function payPart(waiter: Waiter): Promise<void> {
 }
 
 /** Once it has been saved, there must be a reason. */
-async function takeBack(waiter: Waiter): Promise<void> {
+export async function takeBack(waiter: Waiter): Promise<void> {
   const { page, login, evening } = waiter;
   const { items } = await waiter.read();
   await openSettlement(page);
@@ -157,7 +158,7 @@ async function isUnpaid(waiter: Waiter): Promise<boolean> {
   const { items, isPaid } = await waiter.read();
   return !isPaid && !waiter.evening.books.rooms.isPosted(items);
 }
-const isPaidInPart = async (waiter: Waiter) => PAID in (await waiter.read()).items;
+export const isPaidInPart = async (waiter: Waiter) => PAID in (await waiter.read()).items;
 
 export const payments: Job[] = [
   { name: 'quick pay', at: 'leaving', weight: 2, fits: isQuicklyPaid, do: quickPay },

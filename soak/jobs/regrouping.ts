@@ -1,9 +1,10 @@
-import { expect, type Locator } from '@playwright/test';
+import type { Locator } from '@playwright/test';
 import { panel } from '../../e2e/floor-steps.ts';
 import { foliosWith } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
-import { HELD, type Sheet } from '../ledger.ts';
+import { HELD, isLive, type Sheet } from '../ledger.ts';
 import type { Shown } from '../sheet.ts';
 import type { Waiter } from '../waiter.ts';
 
@@ -137,8 +138,9 @@ async function checkMoved(
   dish: string | null,
   total: string,
 ): Promise<void> {
-  const moved = (await foliosWith(office, dish!)).find(({ orderdata }) =>
-    orderdata.some((line) => line.product_name === dish && !line.void),
+  // Orders that were split or merged before still list it, too.
+  const moved = (await foliosWith(office, dish!)).findLast(
+    (folio) => isLive(folio) && folio.orderdata.some((line) => line.product_name === dish && !line.void),
   );
   if (moved?.sums.finalTotal.toFixed(2) !== total)
     throw new Error(`${dish} was to cost ${total}, and costs ${moved?.sums.finalTotal}.`);

@@ -1,14 +1,16 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { panel } from '../../e2e/floor-steps.ts';
 import { answer, menuSide, press } from '../../e2e/order-steps.ts';
 import { chooseTender, openSettlement, payButton, settlement } from '../../e2e/settlement-steps.ts';
 import { button } from '../../e2e/steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { PAID } from '../ledger.ts';
-import { paid } from '../payments.ts';
+import { cashOn, paid } from '../payments.ts';
 import { HOTEL } from '../rooms.ts';
 import type { Waiter } from '../waiter.ts';
 import { orderDish } from './lines.ts';
+import { isPaidInPart, takeBack } from './payments.ts';
 import { isConnected } from './shifts.ts';
 
 const POSTING = 'pms:chargepost';
@@ -21,6 +23,7 @@ async function post(waiter: Waiter, due: string, tap: () => Promise<unknown>): P
   await waiter.spoil(POSTING);
   const told = evening.books.payments.take(login, paid(HOTEL, due));
   evening.books.rooms.post(items);
+  const cash = await cashOn(items, evening.office);
   const saveInstead = async () => {
     if (await settlement(page).isVisible()) await button(settlement(page), 'Close').tap();
     await expect(settlement(page)).toHaveCount(0);
@@ -30,6 +33,10 @@ async function post(waiter: Waiter, due: string, tap: () => Promise<unknown>): P
   if (!(await waiter.leaveOrder({ ...items, [PAID]: total }, tap, saveInstead))) return;
   told();
   waiter.count('posted to a room');
+  if (!cash) return;
+  // The guest has paid it twice until he has it back.
+  await waiter.until(() => Promise.resolve(evening.books.drawers.hasGivenBack(cash)));
+  waiter.count('posted in place of cash');
 }
 
 async function postInSettlement(waiter: Waiter): Promise<void> {
@@ -51,6 +58,13 @@ async function postAndFinish(waiter: Waiter): Promise<void> {
   await post(waiter, due, () => finishing(waiter.page).tap());
 }
 
+/** Of an order that somebody else has paid, too, not all can be taken back. */
+async function postInstead(waiter: Waiter): Promise<void> {
+  await takeBack(waiter);
+  if (!(await isBare(waiter))) return waiter.do('leaving');
+  await ((await finishing(waiter.page).isVisible()) ? postAndFinish(waiter) : postInSettlement(waiter));
+}
+
 async function serveRoom(waiter: Waiter): Promise<void> {
   const { page, dice, evening } = waiter;
   await waiter.goToRooms();
@@ -65,7 +79,7 @@ async function serveRoom(waiter: Waiter): Promise<void> {
   } else {
     waiter.cards = await waiter.readCards();
     if (waiter.cards.length === 1 && dice.oneIn(2)) await postFromPanel(waiter, room);
-    else {
+    else if (waiter.cards.length) {
       await button(panel(page).locator('order-card').first(), 'Recall').tap();
       await waiter.carryOn();
     }
@@ -123,5 +137,13 @@ export const rooms: Job[] = [
     weight: 6,
     fits: async (waiter) => (await finishing(waiter.page).isVisible()) && isBare(waiter),
     do: postAndFinish,
+  },
+  {
+    name: 'let a room pay instead',
+    at: 'leaving',
+    weight: 8,
+    fits: async (waiter) =>
+      waiter.evening.books.rooms.isOpen && (await isPaidInPart(waiter)) && isConnected(waiter),
+    do: postInstead,
   },
 ];

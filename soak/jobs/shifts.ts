@@ -1,4 +1,3 @@
-import { expect } from '@playwright/test';
 import { answer } from '../../e2e/order-steps.ts';
 import {
   closing,
@@ -10,6 +9,7 @@ import {
   shiftSummary,
 } from '../../e2e/shift-steps.ts';
 import { button, field } from '../../e2e/steps.ts';
+import { expect } from '../expect.ts';
 import type { Job } from '../job.ts';
 import type { Waiter } from '../waiter.ts';
 
