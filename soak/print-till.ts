@@ -57,6 +57,11 @@ export class PrintTill {
     await expect.poll(wish).toMatchObject(set);
   }
 
+  /** Until a phone has heard from the till once, it takes what was sent for printed: an older build gives no answer. */
+  async greet(phone: Page): Promise<void> {
+    await expect.poll(() => stored(phone, 'answeringPrintServer')).toBeTruthy();
+  }
+
   /** Until the waiters' lives are over. Then it is there. */
   async comeAndGo(name: string, lives: Promise<unknown>): Promise<void> {
     const dice = new Dice(`${this.seed} ${name}`);

@@ -206,6 +206,7 @@ class Till {
       });
       // A browser has no other way.
       if (platform === 'electron') await printTill?.serve(page);
+      await printTill?.greet(page);
     });
   }
 
