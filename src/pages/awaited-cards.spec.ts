@@ -101,6 +101,19 @@ it('voids nothing that a card has paid while the user was asked, and prints its 
   await expect.poll(() => till.printed).toContain('settleOrder');
 });
 
+it('prints the receipt of a card that pays after all, when what was to be done without it has been cancelled', async () => {
+  const till = await Till.open();
+  const order = await leaveCardAtGateway(till);
+  const voiding = TestBed.inject(OrderActions).voidOrders([selected(order)]);
+  await answer(text('payment.lbl_card_awaited'), text('front_common.lbl_continue'));
+  await answer('Void or wastage', 'Cancel');
+  expect(await voiding).toBe(false);
+  await demo('gateway', { do: 'pay-silently' });
+  void TestBed.inject(PaymentJournal).tellInterrupted();
+  await answer(text('payment.lbl_is_recorded'), 'OK');
+  await expect.poll(() => till.printed).toContain('settleOrder');
+});
+
 it('says nothing new while the line is dead, and asks nothing once the order has been paid otherwise', async () => {
   const till = await Till.open();
   const order = await leaveCardAtGateway(till);

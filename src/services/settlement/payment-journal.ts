@@ -39,6 +39,8 @@ interface OrderPayments extends Header {
   said?: TextKey;
   /** How often the gateway has been found without an answer. */
   waits?: number;
+  /** The user goes on without it, and isn't asked about it again. */
+  isGivenUp?: boolean;
 }
 
 /** Of what no order shows: all that can be said of it later. */
@@ -133,12 +135,12 @@ export class PaymentJournal {
   }
 
   get awaitedCards(): AwaitedCard[] {
-    return this.all.filter(isAwaited);
+    return this.all.filter(isAwaited).filter(({ isGivenUp }) => !isGivenUp);
   }
 
-  /** Whatever becomes of it is the back office's. */
+  /** He may still cancel what he goes on to do. Then the card can pay its order after all, and a receipt is due. */
   giveUp({ sent }: AwaitedCard): void {
-    this.store(this.all.filter((entry) => hashOf(entry) !== sent));
+    this.store(this.all.map((entry) => (hashOf(entry) === sent ? { ...entry, isGivenUp: true } : entry)));
   }
 
   /** Nobody has ended them, as when the session ends first: whoever signs in next is told. */
