@@ -17,10 +17,8 @@ const CENT = 0.01;
 
 /** What a hotel and the tax office hold is what the orders say, once. What can't be put right from here, a waiter was told. */
 export class Outsiders implements Book {
-  /** The numbers of the orders that waiters were told of. */
-  private readonly told = new Set<string>();
-  /** How often one was told of an order that had no number yet. */
-  private unnamed = 0;
+  /** The numbers in each message that a waiter has read: of orders and of their tables. */
+  private readonly messages: string[][] = [];
   hasPrinter = false;
   /** The paths by which a terminal reaches them. */
   readonly paths = [...PORTAL];
@@ -45,9 +43,11 @@ export class Outsiders implements Book {
   }
 
   tell(message: string): void {
-    const numbers = message.match(/[\w-]*\d+/g) ?? [];
-    for (const number of numbers) this.told.add(number);
-    if (!numbers.length) this.unnamed++;
+    this.messages.push(message.match(/[\w-]*\d+/g) ?? []);
+  }
+
+  private isTold(number: string): boolean {
+    return this.messages.some((numbers) => numbers.includes(number));
   }
 
   /** Whether the voucher lies in the fiscal printer: "… #D1-1, 25.18" is a sale, and "-25.18" its void. */
@@ -90,7 +90,7 @@ export class Outsiders implements Book {
         const isRight =
           own.length === (due ? 1 : 0) && own.every(({ amount }) => Math.abs(amount - due) < CENT);
         // Until somebody accepts a marketplace's order, nobody here has sold it.
-        if (isRight || this.told.has(display_order_no) || (!!morvel_ref_id && !own.length)) return [];
+        if (isRight || this.isTold(display_order_no) || (!!morvel_ref_id && !own.length)) return [];
         const held = own.map(({ amount, code }) => `${amount} (${code})`).join(', ') || 'nothing';
         return [`The tax office holds ${held} of #${display_order_no}, not ${due}.`];
       })
@@ -123,14 +123,17 @@ export class Outsiders implements Book {
           (one) => one.kind === kind && one.amount === payment.amount && isIts(one),
         );
         // Or that its answer was lost, without which nothing more follows.
-        const isTold = this.told.has(number) || isUntraced(payment);
+        const isTold = this.isTold(number) || isUntraced(payment);
         if (isDue && !held && !isTold)
           faults.push(`#${number}: the hotel doesn't hold ${payment.description}.`);
         if (held && (isDue || isTold)) live.delete(held.id);
       }
     }
     const left = [...live.values()].map(({ id, kind, amount }) => `a ${kind} of ${amount} (${id})`);
-    if (left.length > this.unnamed) faults.push(`The hotel holds ${left.join(' and ')} for nothing.`);
+    // Of an order that had no number yet.
+    const numbers = new Set(orders.map(({ guestdata }) => guestdata.display_order_no));
+    const unnamed = this.messages.filter((named) => !named.some((number) => numbers.has(number)));
+    if (left.length > unnamed.length) faults.push(`The hotel holds ${left.join(' and ')} for nothing.`);
     return faults;
   }
 }

@@ -26,6 +26,7 @@ interface Tender {
 }
 
 const ACCOUNT = 'Harbour Law';
+const MOST_IN_PART = 3;
 
 async function chooseCard(page: Page): Promise<void> {
   await chooseTender(page, 'Bank');
@@ -158,11 +159,17 @@ async function isUnpaid(waiter: Waiter): Promise<boolean> {
   const { items, isPaid } = await waiter.read();
   return !isPaid && !waiter.evening.books.rooms.isPosted(items);
 }
+/** No part is more. */
+async function owesMuch(waiter: Waiter): Promise<boolean> {
+  const { items, total } = await waiter.read();
+  return (await isUnpaid(waiter)) && total - (items[PAID] ?? 0) > MOST_IN_PART;
+}
+
 export const isPaidInPart = async (waiter: Waiter) => PAID in (await waiter.read()).items;
 
 export const payments: Job[] = [
   { name: 'quick pay', at: 'leaving', weight: 2, fits: isQuicklyPaid, do: quickPay },
   { name: 'settle', at: 'leaving', weight: 3, fits: isUnpaid, do: settle },
-  { name: 'pay a part', at: 'order', weight: 2, fits: isUnpaid, do: payPart },
+  { name: 'pay a part', at: 'order', weight: 2, fits: owesMuch, do: payPart },
   { name: 'take a payment back', at: 'order', weight: 3, fits: isPaidInPart, do: takeBack },
 ];
