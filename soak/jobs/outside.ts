@@ -74,7 +74,10 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
   if (await opener(page).isVisible()) await opener(page).tap();
   if (!(await hasCome(view(page)))) return;
   await view(page).tap();
-  await expect(detail(page).or(waiter.alert).first()).toBeVisible();
+  // An order that waits for long is shown among the others.
+  const board = page.locator('page-delivery-manager');
+  await expect(detail(page).or(waiter.alert).or(board).first()).toBeVisible();
+  if (await board.isVisible()) return waiter.goToFloor();
   if (await waiter.alert.isVisible()) return void waiter.done.push(await waiter.acknowledge());
   const dish = /[^\t\n]+ No\. \d+/.exec(await detail(page).locator('order-items').innerText())![0];
   const accepting = button(detail(page), 'Accept');
