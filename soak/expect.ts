@@ -1,5 +1,12 @@
-import { expect as quickExpect } from '@playwright/test';
+import { expect as quickExpect, type Locator } from '@playwright/test';
 
 /** For a machine that is busy with other terminals. */
 export const PATIENCE_MS = 30_000;
 export const expect = quickExpect.configure({ timeout: PATIENCE_MS });
+
+/** Of what may also stay away. */
+export const hasCome = (shown: Locator, timeout = 5000): Promise<boolean> =>
+  shown.waitFor({ timeout }).then(
+    () => true,
+    () => false,
+  );

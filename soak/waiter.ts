@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { panel, tapTable } from '../e2e/floor-steps.ts';
-import { answer, menuSide, orderSide, press } from '../e2e/order-steps.ts';
+import { answer, orderSide, press } from '../e2e/order-steps.ts';
 import { button, field, signIn } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
 import { notPrinted } from '../e2e/till-steps.ts';
@@ -12,6 +12,7 @@ import { expect, PATIENCE_MS } from './expect.ts';
 import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
 import { type Items, PAID } from './ledger.ts';
+import { Reloaded, saveRestored, saveWhatIsLeft } from './left-over.ts';
 import { alertOn, answerNotices, objectionOn } from './notices.ts';
 import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
@@ -41,8 +42,6 @@ const UNSAVED = /save it again|has not got this. Try again/;
 const IN_DOUBT = "Check the guest's bill";
 
 const CASH_BACK = /([\d.]+) back in cash: why\?/;
-
-class Reloaded extends Error {}
 
 /** What outlives a terminal's kills. */
 export interface Evening {
@@ -87,9 +86,8 @@ export class Waiter {
   noticesRead = 0;
   /** Called just before the application has something to write. */
   onDelicateMoment?: () => void;
-  private readonly floor: Locator;
-  /** A table's order that was left so. */
-  private readonly unsaved: Locator;
+  /** Its first table. */
+  readonly floor: Locator;
   /** An alert that isn't answered by itself. */
   readonly objection: Locator;
   private reloadAt = Infinity;
@@ -99,7 +97,6 @@ export class Waiter {
     this.evening = evening;
     this.dice = dice;
     this.floor = page.locator('page-dinein .table-tile').first();
-    this.unsaved = page.locator('.chip.unsaved').first();
     this.alert = alertOn(page);
     this.objection = objectionOn(page);
   }
@@ -122,71 +119,11 @@ export class Waiter {
   /** Also when the page is reloaded once more meanwhile. */
   private async resume(): Promise<void> {
     try {
-      await this.saveWhatIsLeft();
+      await saveWhatIsLeft(this);
     } catch (error) {
       if (!(error instanceof Reloaded)) throw error;
       await this.resume();
     }
-  }
-
-  private async saveWhatIsLeft(): Promise<void> {
-    const login = this.page.locator('page-login');
-    await expect(this.floor.or(login).first()).toBeVisible();
-    if (this.evening.isOnOldDay) {
-      // The application says so by itself.
-      if (!this.evening.online) await this.setOnline(true);
-      await expect(login).toBeVisible();
-      this.evening.mayBeOut = true;
-      this.evening.isOnOldDay = false;
-    }
-    if (await login.isVisible()) {
-      // A browser's session ends with it.
-      if (!this.evening.mayBeOut && !this.isWeb) throw new Error('The session was lost.');
-      await this.signIn();
-    }
-    this.evening.mayBeOut = false;
-    await expect(button(this.page, this.evening.user.name)).toBeVisible();
-    await this.onFloor();
-    while (await this.unsaved.isVisible()) {
-      await this.unsaved.tap().catch(async (failure: unknown) => {
-        if (await this.unsaved.isVisible()) throw failure;
-      });
-      await this.saveRestored();
-      await this.onFloor();
-    }
-    if (this.evening.atRooms) await this.saveInRooms();
-    if (this.evening.atSummary) await this.saveNamed();
-    if (this.evening.atCounter) await this.goToCounter();
-  }
-
-  /** The floor has no place for them, but a notice. */
-  private async saveNamed(): Promise<void> {
-    if (!this.evening.online) await this.setOnline(true);
-    const recall = button(this.page.locator('ion-toast').filter({ hasText: 'Not saved' }), 'Recall');
-    const isNamed = () =>
-      recall.waitFor({ timeout: 5000 }).then(
-        () => true,
-        () => false,
-      );
-    while (await isNamed()) {
-      await recall.tap();
-      await this.saveRestored();
-      await this.page.goto('/');
-      await this.onFloor();
-    }
-    this.evening.atSummary = false;
-  }
-
-  private async saveInRooms(): Promise<void> {
-    if (!this.evening.online) await this.setOnline(true);
-    await this.goToRooms();
-    for (const room of this.evening.ownRooms) {
-      if (!(await this.room(room).innerText()).includes('Not saved')) continue;
-      await this.room(room).locator('.body').tap();
-      await this.saveRestored();
-      await expect(this.room(room)).toBeVisible();
-    }
-    await this.goToFloor();
   }
 
   async work(): Promise<never> {
@@ -252,7 +189,7 @@ export class Waiter {
   async goToCounter(): Promise<void> {
     this.evening.atCounter = true;
     await this.open(field(this.page, 'Item code'), () => openFromMenu(this.page, 'Take away'));
-    await this.saveRestored();
+    await saveRestored(this);
   }
 
   async goToRooms(): Promise<void> {
@@ -346,7 +283,7 @@ export class Waiter {
   }
 
   /** For a while. */
-  private async isIdle(): Promise<boolean> {
+  async isIdle(): Promise<boolean> {
     const work = this.page.locator('ion-modal:not(:has(settlement)), .screen-shield');
     for (let looks = 0; looks < 10; looks++, await setTimeout(200)) if (await work.count()) return false;
     return true;
@@ -477,42 +414,6 @@ export class Waiter {
       await this.page.reload();
       throw new Reloaded();
     }
-  }
-
-  /** One order after the other comes onto the screen. It goes by itself if its room has paid it meanwhile. */
-  private async saveRestored(): Promise<void> {
-    const tile = menuSide(this.page).locator('.tile').first();
-    const unlock = button(this.alert, 'Unlock');
-    const isOpen = () => tile.or(unlock).first().isVisible();
-    const hasGone = async () =>
-      (await this.floor.isVisible()) && !(await this.unsaved.isVisible()) && this.isIdle();
-    await this.until(async () => (await isOpen()) || hasGone());
-    if (!(await isOpen())) return;
-    if (await unlock.isVisible()) {
-      // The other terminal has opened the order since the kill.
-      await this.acknowledge('Unlock');
-      await expect(tile).toBeVisible();
-    }
-    for (let sheet = await this.read(); Object.keys(sheet.items).length; sheet = await this.read()) {
-      this.count('restored');
-      const { orders, rooms } = this.evening.books;
-      orders.restored(this.login, sheet);
-      const mayGo = rooms.mayPay(sheet.items);
-      // A payment that may not be stored yet would have to be taken anew.
-      if (this.dice.oneIn(3) && !sheet.isPaid && !mayGo) await this.do('order');
-      const { items } = await this.read();
-      await this.leaveOrder(items, () => press(this.page, 'Save')).catch(async (failure: unknown) => {
-        // Right under his finger.
-        if (failure instanceof Reloaded || !mayGo || !(await this.hasLeftOrder())) throw failure;
-      });
-    }
-    // A table that was seated without an order.
-    const { atCounter, atSummary } = this.evening;
-    if (!atCounter && !atSummary && !(await this.hasLeftOrder())) await press(this.page, 'Close');
-  }
-
-  private async hasLeftOrder(): Promise<boolean> {
-    return (await this.floor.isVisible()) || (await this.room(this.evening.ownRooms[0]).isVisible());
   }
 
   async setOnline(online: boolean): Promise<void> {

@@ -1,10 +1,10 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { BackOffice } from '../../e2e/back-office.ts';
 import { alerts, play, strangerSays } from '../../e2e/online-steps.ts';
 import { panel } from '../../e2e/floor-steps.ts';
 import { answer, dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
-import { expect } from '../expect.ts';
+import { expect, hasCome } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { noteOf, PAID } from '../ledger.ts';
 import { paid, type PaidFolio } from '../payments.ts';
@@ -12,7 +12,6 @@ import type { Waiter } from '../waiter.ts';
 
 /** Whoever accepts it, the order is the guest's. */
 const GUEST = 'guest';
-const CARD_MS = 5000;
 /** No waiter serves these. */
 const TABLES = ['3', '4'];
 
@@ -61,12 +60,6 @@ async function orderFromOutside(waiter: Waiter): Promise<void> {
   await (dice.oneIn(2) ? orderAtMarketplace(waiter) : orderByPhone(waiter));
   if (await hasCome(opener(page).or(view(page)).first())) await acceptOnCard(waiter);
 }
-
-const hasCome = (card: Locator) =>
-  card.waitFor({ timeout: CARD_MS }).then(
-    () => true,
-    () => false,
-  );
 
 /** Both waiters have the card, and may be at it at once. */
 async function acceptOnCard(waiter: Waiter): Promise<void> {

@@ -1,6 +1,6 @@
 import { button } from '../../e2e/steps.ts';
 import { openFromMenu, summary, summaryRows } from '../../e2e/summary-steps.ts';
-import { expect } from '../expect.ts';
+import { expect, hasCome } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { itemsIn, liveLines } from '../ledger.ts';
 import { type PaidFolio, signsIn, takenOn } from '../payments.ts';
@@ -16,10 +16,7 @@ async function recallPaid(waiter: Waiter): Promise<void> {
     .getByRole('tab', { name: /^Settled/ })
     .tap();
   const rows = summaryRows(page).filter({ hasText: 'Settled' });
-  await rows
-    .first()
-    .waitFor({ timeout: 3000 })
-    .catch(() => undefined);
+  await hasCome(rows.first(), 3000);
   const settled = await evening.office.demo<PaidFolio[]>('table/folio?state=settled');
   // A marketplace's order opens in a view of its own.
   const orders = settled
