@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
+import type { TerminalConfig } from '../../core/records/outlet-records.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, letTimePass, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
@@ -303,6 +304,23 @@ it('a sale that was missed on Saturday night is told on Monday', async () => {
   await demo('fiscal', {});
   await sayWhetherItCameOut('No');
   await expect.poll(salesOf).toHaveLength(1);
+});
+
+it('the tax office hears of a bill by and by, though its closed day takes no more ids of the hotel', async () => {
+  await openHouse(VIEWPOINT);
+  await demo('fiscal', undefined, 'DELETE');
+  await refuseOnce('posting:accountcharge', 'Closed for the night.');
+  await CORRECTIONS['pay in cash'](await till.take());
+  await answer('Closed for the night.', 'OK');
+  const terminal = till.storage.get('selectedTerminal') as TerminalConfig;
+  terminal.outletconfig.general!.workingdate = '2099-01-01';
+  till.storage.add('selectedTerminal', terminal);
+  await refuseOnce('order/save', 'The day of this order is already closed.', { times: 99 });
+  await demo('fiscal', {});
+  await catchUp();
+  await sayWhetherItCameOut('No');
+  await expect.poll(salesOf).toHaveLength(1);
+  await expect.poll(() => till.storage.read('unheardOrders')).toEqual([]);
 });
 
 it("a guest's bill that he pays by phone after eating is told by the till that has accepted it", async () => {

@@ -1,5 +1,5 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
-import { accepted } from '../../core/api/refusal.ts';
+import { accepted, inSession } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { fiscalPrinters, tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
@@ -14,6 +14,7 @@ import { OrderApiService } from '../api/order-api.service.ts';
 import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
 import { identityOf, namesOf, type OrderIdentity } from '../engine/stored-ids.ts';
+import { dayOf } from './day-close.rules.ts';
 import { FreeOrders } from './free-orders.ts';
 import { HotelBooks } from './hotel/hotel-books.ts';
 import { SentNotes } from './sent-notes.ts';
@@ -204,7 +205,10 @@ export class OutsideBooks implements OrderBooks {
     await this.hotelBooks.tell([order], isQuiet);
     if (JSON.stringify(order.paymentdata) === JSON.stringify(stored.paymentdata)) return stored;
     order.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
-    accepted(await this.orderApiService.syncOrder({ [order.guestdata.guestunkid]: order }));
+    const reply = inSession(await this.orderApiService.syncOrder({ [order.guestdata.guestunkid]: order }));
+    // A closed day takes no ids any more, and what the hotel holds is right all the same.
+    if (reply.status === 'error' && isOfEarlierDay(order)) return order;
+    accepted(reply);
     return this.orderApiService.getOrderData(order.guestdata.foliounkid!);
   }
 
@@ -234,3 +238,6 @@ export class OutsideBooks implements OrderBooks {
     return namesOf(order).find((name) => this.notes.find(name));
   }
 }
+
+const isOfEarlierDay = ({ guestdata }: OrderRecord): boolean =>
+  dayOf(guestdata.time) < dayOf(DateTimeUtil.getWorkingDateTimeString());
