@@ -36,7 +36,7 @@ export class Books {
   readonly payments = new Payments();
   readonly receipts = new Receipts();
   readonly drawers = new Drawers();
-  readonly outsiders = new Outsiders();
+  readonly outsiders = new Outsiders((order) => this.night.isOver(order));
   readonly rooms = new Rooms();
   readonly invoices = new Invoices();
   readonly stock = new Stock();

@@ -17,11 +17,16 @@ const CENT = 0.01;
 
 /** What a hotel and the tax office hold is what the orders say, once. What can't be put right from here, a waiter was told. */
 export class Outsiders implements Book {
-  /** The numbers in each message that a waiter has read: of orders and of their tables. */
+  /** The names in each message that a waiter has read: numbers of orders and of their tables, and places without one. */
   private readonly messages: string[][] = [];
   hasPrinter = false;
   /** The paths by which a terminal reaches them. */
   readonly paths = [...PORTAL];
+  private readonly isOfClosedDay: (order: PaidFolio) => boolean;
+
+  constructor(isOfClosedDay: (order: PaidFolio) => boolean) {
+    this.isOfClosedDay = isOfClosedDay;
+  }
 
   /** Before the waiters sign in. Of three houses, one leaves its accounts to a hotel, one has a fiscal printer, one both. */
   async open(office: BackOffice, seed: string): Promise<object> {
@@ -43,11 +48,17 @@ export class Outsiders implements Book {
   }
 
   tell(message: string): void {
-    this.messages.push(message.match(/[\w-]*\d+/g) ?? []);
+    this.messages.push([
+      ...(message.match(/[\w-]*\d+/g) ?? []),
+      ...(message.match(/(?<!\w )\(.+?\)/g) ?? []),
+    ]);
   }
 
-  private isTold(number: string): boolean {
-    return this.messages.some((numbers) => numbers.includes(number));
+  /** By its number or, as long as it had none, by its place: "(201)". */
+  private isTold({ guestdata }: PaidFolio): boolean {
+    const { display_order_no, table_name, room_no, fname } = guestdata;
+    const names = [display_order_no, ...[table_name, room_no, fname].map((place) => `(${place})`)];
+    return this.messages.some((named) => names.some((name) => named.includes(name)));
   }
 
   /** Whether the voucher lies in the fiscal printer: "… #D1-1, 25.18" is a sale, and "-25.18" its void. */
@@ -90,7 +101,7 @@ export class Outsiders implements Book {
         const isRight =
           own.length === (due ? 1 : 0) && own.every(({ amount }) => Math.abs(amount - due) < CENT);
         // Until somebody accepts a marketplace's order, nobody here has sold it.
-        if (isRight || this.isTold(display_order_no) || (!!morvel_ref_id && !own.length)) return [];
+        if (isRight || this.isTold(order) || (!!morvel_ref_id && !own.length)) return [];
         const held = own.map(({ amount, code }) => `${amount} (${code})`).join(', ') || 'nothing';
         return [`The tax office holds ${held} of #${display_order_no}, not ${due}.`];
       })
@@ -105,11 +116,18 @@ export class Outsiders implements Book {
     const postings = orders.flatMap((order) =>
       order.paymentdata.filter((line) => !effectsOf(line).room).map((payment) => ({ order, payment })),
     );
-    // What has no id there may be any that is left.
-    const [traced, untraced] = [false, true].map((isLost) =>
-      postings.filter(({ payment }) => isUntraced(payment) === isLost),
+    // Charged anew after a void that failed: a day that was closed meanwhile takes no new ids.
+    const unnoted = postings.filter(
+      ({ order, payment }) => this.isOfClosedDay(order) && !live.has(idOf(trailOf(payment).charge)),
     );
-    for (const { order, payment } of [...traced, ...untraced]) {
+    // What has no id there may be any that is left.
+    const isLost = (posting: (typeof postings)[number]) =>
+      isUntraced(posting.payment) || unnoted.includes(posting);
+    const [traced, untraced] = [false, true].map((lost) =>
+      postings.filter((posting) => isLost(posting) === lost),
+    );
+    for (const posting of [...traced, ...untraced]) {
+      const { order, payment } = posting;
       const number = order.guestdata.display_order_no;
       const { parameters, charge, payment: money } = trailOf(payment);
       const isDue = !payment.void && isLive(order) && !!parameters;
@@ -118,12 +136,13 @@ export class Outsiders implements Book {
         ...(!effectsOf(payment).account && { accountpayment: money }),
       };
       for (const [kind, id] of Object.entries(parts)) {
-        const isIts = (one: HotelCharge) => id === UNTRACED || one.id === idOf(id);
+        const isIts = (one: HotelCharge) =>
+          id === UNTRACED || unnoted.includes(posting) || one.id === idOf(id);
         const held = [...live.values()].find(
           (one) => one.kind === kind && one.amount === payment.amount && isIts(one),
         );
         // Or that its answer was lost, without which nothing more follows.
-        const isTold = this.isTold(number) || isUntraced(payment);
+        const isTold = this.isTold(order) || isUntraced(payment);
         if (isDue && !held && !isTold)
           faults.push(`#${number}: the hotel doesn't hold ${payment.description}.`);
         if (held && (isDue || isTold)) live.delete(held.id);

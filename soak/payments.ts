@@ -9,7 +9,7 @@ import { Tally } from './tally.ts';
 /** What orders have been paid with. How much of each is paid is in the ledger. */
 export interface PaidFolio extends StoredFolio {
   guestdata: StoredFolio['guestdata'] &
-    Pick<OrderRecord['guestdata'], 'morvel_ref_id' | 'gstin_number' | 'FISCAL'>;
+    Pick<OrderRecord['guestdata'], 'morvel_ref_id' | 'gstin_number' | 'FISCAL' | 'room_no' | 'fname'>;
   paymentdata: (PaymentLine & { shift?: string })[];
   tipdata: { amount: number; void: number }[];
   sums: StoredFolio['sums'] & { baldue: number };

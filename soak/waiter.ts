@@ -13,7 +13,7 @@ import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
 import { type Items, PAID } from './ledger.ts';
 import { Reloaded, saveRestored, saveWhatIsLeft } from './left-over.ts';
-import { alertOn, answerNotices, objectionOn } from './notices.ts';
+import { answerNotices, objectionOn } from './notices.ts';
 import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
 
@@ -76,6 +76,7 @@ export class Waiter {
   readonly page: Page;
   readonly evening: Evening;
   readonly dice: Dice;
+  /** One that isn't answered by itself. */
   readonly alert: Locator;
   /** The one that was tapped last, and the orders in its panel. */
   table = '';
@@ -88,8 +89,6 @@ export class Waiter {
   onDelicateMoment?: () => void;
   /** Its first table. */
   readonly floor: Locator;
-  /** An alert that isn't answered by itself. */
-  readonly objection: Locator;
   private reloadAt = Infinity;
 
   constructor(page: Page, evening: Evening, dice: Dice) {
@@ -97,8 +96,7 @@ export class Waiter {
     this.evening = evening;
     this.dice = dice;
     this.floor = page.locator('page-dinein .table-tile').first();
-    this.alert = alertOn(page);
-    this.objection = objectionOn(page);
+    this.alert = objectionOn(page);
   }
 
   get isWeb(): boolean {
@@ -333,7 +331,7 @@ export class Waiter {
         await tap();
       }
       if (await this.cashQuestion.isVisible()) attempt.becomes(await this.giveCashBack(items));
-      return (await hasLeft()) || this.objection.isVisible();
+      return (await hasLeft()) || this.alert.isVisible();
     };
     let refusal = '';
     while (!refusal) {
@@ -390,10 +388,10 @@ export class Waiter {
   /** Presses a button of the alert, and gives what it has said: nothing if it has gone. */
   async acknowledge(reply = 'OK'): Promise<string> {
     // What may be asked at any time is answered by itself.
-    const shown = await this.objection.elementHandle({ timeout: 1000 }).catch(() => null);
+    const shown = await this.alert.elementHandle({ timeout: 1000 }).catch(() => null);
     if (!shown) return '';
     const message = await shown.innerText();
-    await button(this.objection, reply).tap();
+    await button(this.alert, reply).tap();
     await shown.waitForElementState('hidden');
     return message;
   }

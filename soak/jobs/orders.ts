@@ -13,11 +13,9 @@ async function serveTable(waiter: Waiter): Promise<void> {
   waiter.table = dice.pick(dice.oneIn(3) ? evening.sharedTables : evening.ownTables);
   // Most of what is done at a table needs the back office.
   if (!evening.online && dice.oneIn(2)) await waiter.setOnline(true);
-  await waiter.open(panel(page).or(guestForm).or(waiter.objection).first(), () =>
-    tapTable(page, waiter.table),
-  );
-  if (await waiter.objection.isVisible())
-    throw new Error(`Table ${waiter.table}: ${await waiter.objection.innerText()}`);
+  await waiter.open(panel(page).or(guestForm).or(waiter.alert).first(), () => tapTable(page, waiter.table));
+  if (await waiter.alert.isVisible())
+    throw new Error(`Table ${waiter.table}: ${await waiter.alert.innerText()}`);
   if (await guestForm.isVisible()) {
     await answer(page, 'Save');
     await expect(menuSide(page).locator('.tile').first()).toBeVisible();

@@ -72,7 +72,7 @@ async function voidPaid(waiter: Waiter): Promise<void> {
   await row.getByRole('checkbox').tap();
   await button(summary(page).locator('.actions'), 'Void').tap();
   const confirming = button(page.getByRole('alertdialog'), 'Void');
-  await expect(confirming.or(waiter.objection).first()).toBeVisible();
+  await expect(confirming.or(waiter.alert).first()).toBeVisible();
   if (await confirming.isVisible()) {
     await confirming.tap();
     const card = { items: itemsIn(folio), notes: {} };
@@ -83,13 +83,13 @@ async function voidPaid(waiter: Waiter): Promise<void> {
     if (dice.oneIn(2)) await waiter.disturb();
     waiter.takeRisk();
     await page.getByRole('option', { name: 'Guest left' }).tap();
-    await waiter.until(async () => !(await row.count()) || (await waiter.objection.isVisible()));
+    await waiter.until(async () => !(await row.count()) || (await waiter.alert.isVisible()));
     if (!(await row.count())) {
       told();
       waiter.count('paid orders voided');
     }
   }
-  if (await waiter.objection.isVisible()) {
+  if (await waiter.alert.isVisible()) {
     waiter.done.push(await waiter.acknowledge());
     // If it stands, hotels hear so once the void can't arrive any more, which may be after the round.
     evening.books.outsiders.tell(folio.guestdata.display_order_no);

@@ -88,7 +88,7 @@ async function serveRoom(waiter: Waiter): Promise<void> {
 }
 
 async function postFromPanel(waiter: Waiter, room: Locator): Promise<void> {
-  const { page, login, evening, alert, objection } = waiter;
+  const { page, login, evening, alert } = waiter;
   const { orders, payments, rooms } = evening.books;
   const [card] = waiter.cards;
   const [due] = /[\d.]+$/.exec(await panel(page).locator('order-card .number').innerText())!;
@@ -102,8 +102,8 @@ async function postFromPanel(waiter: Waiter, room: Locator): Promise<void> {
   waiter.takeRisk();
   await waiter.acknowledge('Post');
   const isFree = async () => (await room.isVisible()) && !(await room.locator('.count').count());
-  await waiter.until(async () => (await objection.isVisible()) || isFree());
-  if (await objection.isVisible()) {
+  await waiter.until(async () => (await alert.isVisible()) || isFree());
+  if (await alert.isVisible()) {
     waiter.done.push(await waiter.acknowledge());
     return waiter.count('postings in doubt');
   }
