@@ -79,7 +79,7 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
   for (const [question, reply] of ASKED) {
     const asked = alertOn(page).filter({ hasText: question });
     await whenever(asked, async () => {
-      const message = await asked.innerText();
+      const message = await asked.innerText(QUICKLY);
       await button(asked, reply).tap(QUICKLY);
       if (question === CASH_BACK) books.drawers.giveBack(message);
       books.payments.tell(message);
@@ -88,7 +88,7 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
   for (const word of TOLD) {
     const told = alertOn(page).filter({ hasText: word });
     await whenever(told, async () => {
-      const message = await told.innerText();
+      const message = await told.innerText(QUICKLY);
       await button(told, 'OK').tap(QUICKLY);
       for (const book of [books.outsiders, books.rooms]) book.tell(message);
       waiter.noticesRead++;
@@ -100,7 +100,7 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
     .locator('ion-app:not(:has(ion-modal)) ion-toast')
     .filter({ hasText: 'Has its receipt come out?' });
   await whenever(unheard, async () => {
-    const message = await unheard.locator('.toast-message').innerText();
+    const message = await unheard.locator('.toast-message').innerText(QUICKLY);
     const hasComeOut = await books.outsiders.hasComeOut(message, office);
     await button(unheard, hasComeOut ? 'Yes' : 'No').tap(QUICKLY);
   });
@@ -109,9 +109,9 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
   const approval = page.locator('ion-modal:not(.covered) manager-credential');
   await whenever(approval, async () => {
     if (!evening.online) return button(approval, 'Close').tap(QUICKLY);
-    await field(approval, 'Username').fill(CLOSER);
-    await field(approval, 'Password').tap();
-    await field(approval, 'Password').fill(DEMO_PASSWORD);
+    await field(approval, 'Username').fill(CLOSER, QUICKLY);
+    await field(approval, 'Password').tap(QUICKLY);
+    await field(approval, 'Password').fill(DEMO_PASSWORD, QUICKLY);
     await button(approval, 'Proceed').tap(QUICKLY);
     evening.count('approvals');
   });
