@@ -20,6 +20,10 @@ export async function saveWhatIsLeft(waiter: Waiter): Promise<void> {
     await expect(login).toBeVisible();
     evening.mayBeOut = true;
     evening.isOnOldDay = false;
+  } else if (evening.mayBeOut) {
+    // The floor is there before the application has asked after his shift.
+    if (!evening.online) await waiter.setOnline(true);
+    await hasCome(login);
   }
   if (await login.isVisible()) {
     // A browser's session ends with it.

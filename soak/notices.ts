@@ -24,6 +24,7 @@ const ASKED: [question: string | RegExp, reply: string][] = [
   ['still has to be billed: ', 'OK'],
   ['performed the day close', 'OK'],
   ['still on an earlier working date', 'Log out'],
+  ['Your shift has ended', 'OK'],
   ['Go on working offline?', 'Work offline'],
   ["Go back to the outlet's order numbers?", 'Yes'],
   [SERVER_AWAY, 'OK'],
