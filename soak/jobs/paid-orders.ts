@@ -82,18 +82,21 @@ async function voidPaid(waiter: Waiter): Promise<void> {
     await waiter.spoil('order/void');
     if (dice.oneIn(2)) await waiter.disturb();
     waiter.takeRisk();
-    await page.getByRole('option', { name: 'Guest left' }).tap();
-    await waiter.until(async () => !(await row.count()) || (await waiter.alert.isVisible()));
-    if (!(await row.count())) {
+    let isVoided = false;
+    try {
+      await page.getByRole('option', { name: 'Guest left' }).tap();
+      await waiter.until(async () => !(await row.count()) || (await waiter.alert.isVisible()));
+      isVoided = !(await row.count());
+    } finally {
+      // If it stands, hotels hear so once the void can't arrive any more, which may be after the round.
+      if (!isVoided) evening.books.outsiders.tell(folio.guestdata.display_order_no);
+    }
+    if (isVoided) {
       told();
       waiter.count('paid orders voided');
     }
   }
-  if (await waiter.alert.isVisible()) {
-    waiter.done.push(await waiter.acknowledge());
-    // If it stands, hotels hear so once the void can't arrive any more, which may be after the round.
-    evening.books.outsiders.tell(folio.guestdata.display_order_no);
-  }
+  if (await waiter.alert.isVisible()) waiter.done.push(await waiter.acknowledge());
   await waiter.goToFloor();
 }
 
