@@ -289,7 +289,10 @@ export class OrderExchangeService {
   private async tellOthers({ orders }: Run, updates: Update[]): Promise<void> {
     for (const { key, copy } of updates) {
       const own = orders.get(key);
-      if (own && isWaiting(own) && isBooked(own)) await this.orderBooks.afterStoring(copy, own);
+      if (!own || !isWaiting(own) || !isBooked(own)) continue;
+      // They may have gone on with it while it waited for its turn.
+      const [latest = copy] = await this.storedCopies.of([copy]).catch((error) => (this.log(error), []));
+      await this.orderBooks.afterStoring(latest, own);
     }
   }
 

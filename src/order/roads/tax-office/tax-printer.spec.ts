@@ -3,8 +3,10 @@ import { onTestFinished } from 'vitest';
 import type { PeripheralDevice } from '../../../core/records/master-data.ts';
 import { demo } from '../../../testing/back-office.ts';
 import { closeTill, fault, type House, HOUSES, type StoredFolio, Till } from '../../../testing/till.ts';
+import { OrderApiService } from '../../api/order-api.service.ts';
 import { isLive } from '../../engine/line-facts.ts';
 import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
+import { missingAnswer } from '../../engine/outside/tax-office.ts';
 import { Random } from '../../engine/testing/random-order.fixture.ts';
 import { answer } from '../../items/taking-order.fixture.ts';
 import { OutsideBooks } from '../outside-books.ts';
@@ -99,6 +101,39 @@ it('a bill that is paid before it has reached the printer is sold once', async (
   await till.save(till.pay(unpaid, 'CARD'));
   await expect.poll(() => demo('table/fiscal_journal')).toHaveLength(2);
   expect(await sales()).toHaveLength(1);
+});
+
+it('a bill that others go on with, while it waits for its turn after an outage, is sold once', async () => {
+  await openHouse();
+  const bills = [
+    await reread(await till.save(await till.take(2))),
+    await reread(await till.save(await till.take())),
+  ];
+  till.setOnline(false);
+  for (const bill of bills) await till.save(till.pay(structuredClone(bill), 'CARD'));
+  await fault('fiscal', 'hold');
+  await till.synchronise();
+  await expect.poll(() => demo('faults')).toEqual([]);
+  const longer = till.addLine(await reread(bills[1]));
+  await TestBed.inject(OrderApiService).syncOrder({ [longer.guestdata.guestunkid]: longer });
+  await demo('faults', undefined, 'DELETE');
+  await expect.poll(() => till.storage.read('unheardOrders')).toEqual([]);
+  expect(await sales()).toHaveLength(1);
+  // The other till takes the rest.
+  till.storage.add('toldSales', []);
+  await till.save(till.pay(await reread(bills[1]), 'CARD'));
+  expect(await sales()).toHaveLength(2);
+});
+
+it('other tills learn at once of a sale, though one of them has left an answer missing, and the order is open', async () => {
+  await openHouse();
+  const order = await till.save(await till.take());
+  const { foliounkid } = order.guestdata;
+  await demo('table/folio', { where: { foliounkid }, set: { guestdata: { FISCAL: missingAnswer(5) } } });
+  till.storage.add('lockedOrders', [`${foliounkid} tab`]);
+  await till.save(till.pay(await reread(order), 'CARD'));
+  expect(await sales()).toHaveLength(1);
+  expect((await reread(order)).guestdata.FISCAL).toContain('ControlCode');
 });
 
 it('an answer that comes late takes the question back, and has the code for the void', async () => {

@@ -87,12 +87,13 @@ export class TaxPrinter {
    */
   async keepAnswer(order: OrderRecord): Promise<boolean> {
     const { FISCAL: kept } = order.guestdata;
-    const answer = this.memory.of(order)!.answers.at(-1);
+    const { answers } = this.memory.of(order)!;
+    const answer = answers.at(-1);
     if (typeof answer !== 'string' || answer === NO_ANSWER || answer === kept) return true;
     order.guestdata.FISCAL = answer;
     if (!this.memory.roads.keepsAnswers) return true;
-    // A late one isn't urgent.
-    if (isMissing(kept) && !(await this.freeOrders.has(order))) return false;
+    // What stands for it is there already, so a late one isn't urgent. Another till's would have that sell the order again.
+    if (isMissing(kept) && kept === answers.at(-2) && !(await this.freeOrders.has(order))) return false;
     return this.fiscal.keepAnswer(order, answer);
   }
 
