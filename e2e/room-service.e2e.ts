@@ -174,6 +174,18 @@ test('an order that was posted on a dying line is finished once that is back, th
   await expect(lines(page)).toContainText('Chicken wings');
 });
 
+test("a guest's order is at hand, though something is unsaved on his room", async ({ page, office }) => {
+  await office.demo('play', { as: 'guest', do: 'enable' });
+  await landOn(page, office, '3');
+  await orderFor(page, '101', 'Garlic bread');
+  await expect.poll(() => stored(page, 'unsavedDirtyOrders')).toHaveLength(1);
+  await office.demo('play', { as: 'guest', do: 'order', place: 'Room 101' });
+  await restart(page);
+  await expect(room(page, '101')).toContainText(/Pending.*Not saved/);
+  await room(page, '101').locator('.body').tap();
+  await expect(button(panel(page).locator('.actions'), 'Accept')).toBeVisible();
+});
+
 test('the order of a guest who has left can be declined, and no new one is offered', async ({
   page,
   office,

@@ -111,10 +111,8 @@ export class FloorActions {
     );
   }
 
-  /** The order screen finds the unsaved changes by the order's key. */
-  private resume(order: OrderRecord): Promise<void> {
-    const { foliounkid, guestunkid } = order.guestdata;
-    return foliounkid ? this.redirectToOrderScreen({ foliounkid, guestunkid }) : this.show(order);
+  private async resume(order: OrderRecord): Promise<void> {
+    await this.show(await this.actions.resume(order));
   }
 
   private async redirectToOrderScreen(keys: OrderKeys, toSettle = false): Promise<void> {

@@ -6,6 +6,8 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { orderName } from '../../order/engine/order-name.ts';
 import type { OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
 import { OrderPrinter, SettlementDialog } from '../../order/ports.ts';
+import { OrderActions } from '../../services/order-actions/order-actions.service.ts';
+import { storedUnsavedOrders } from '../../services/order-actions/unsaved-orders.ts';
 import { PoleDisplayService } from '../../services/peripherals/pole-display.service.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, refuseOnce, requestsTo } from '../../testing/till.ts';
@@ -167,6 +169,15 @@ describe('closing over a payment', () => {
     await answer('Cash 1.00This payment may not be stored yet.', 'No');
   });
 
+  it('sends whoever may not save a part of the bill to take the rest', async () => {
+    const counter = await paidInSettlement({ amount: 1 });
+    counter.setPrivileges('75 76');
+    await counter.open(counter.order);
+    await counter.press('Settle');
+    await expect.poll(() => document.querySelector('ion-toast')?.message).toContain('Now take the rest');
+    expect(button('Save').elements()).toEqual([]);
+  });
+
   it('says of one that was refused where to enter it', async () => {
     const counter = await paidInSettlement();
     await refuseOnce(SAVE, 'The day of this order is already closed.');
@@ -214,6 +225,25 @@ describe('a saved order', () => {
     await counter.turnTo(fresh);
     network.onNetworkConnect();
     await expect.poll(() => counter.lockCalls(saved)).toEqual([1, 0, 1, 0]);
+  });
+
+  it('that was voided elsewhere shows its unsaved changes once more, which anybody may give up', async () => {
+    const counter = await Counter.signIn();
+    const saved = await counter.savedOrder();
+    await counter.open(saved);
+    await counter.add();
+    await expect.poll(storedUnsavedOrders).toHaveLength(1);
+    const { foliounkid } = saved.guestdata;
+    await demo('table/folio', { where: { foliounkid }, set: { guestdata: { isvoid: 1 } } });
+    // Neither to recall an order nor to cancel one.
+    counter.setPrivileges('72 95');
+    const [{ modified }] = storedUnsavedOrders();
+    await counter.open(await TestBed.inject(OrderActions).resume(modified));
+    await answer('changed on another terminal', 'OK');
+    expect(counter.order.orderdata).toHaveLength(2);
+    await counter.press('Close');
+    await answer(LEAVE, 'Yes');
+    await expect.poll(storedUnsavedOrders).toEqual([]);
   });
 
   it('stays unchanged when one more of a line is refused', async () => {
@@ -280,24 +310,27 @@ describe('saving', () => {
     expect(folio.guestdata.receiptno).toBeTruthy();
   });
 
-  it('keeps a quick pay that may have arrived, and lets any cashier save it, which books it once', async () => {
-    Object.assign(globalThis, { PLATFORM: 'web' });
-    const counter = await Counter.signIn();
-    counter.setPrivileges('72 260');
-    await counter.open();
-    await counter.add();
-    expect(button('Save').elements()).toEqual([]);
-    const { order } = counter;
-    // The pings get through, or a second message would lie over this one.
-    await fault('/torv', 'delay', { ms: 0, times: 99 });
-    await fault('*', 'lose-reply', { times: 99 });
-    await page.getByRole('button', { name: /^Quick pay/ }).click();
-    await answer('did not answer', 'OK');
-    await demo('faults', undefined, 'DELETE');
-    await Promise.all([counter.saveEnded(), counter.press('Save')]);
-    expect(counter.order).not.toBe(order);
-    expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: [{ void: 0 }] }]);
-  });
+  it.each(['Save', 'Print'])(
+    'keeps a quick pay that may have arrived, and books it once at "%s", for any cashier',
+    async (name) => {
+      Object.assign(globalThis, { PLATFORM: 'web' });
+      const counter = await Counter.signIn();
+      counter.setPrivileges('72 260');
+      await counter.open();
+      await counter.add();
+      expect(button('Save').elements()).toEqual([]);
+      const { order } = counter;
+      // The pings get through, or a second message would lie over this one.
+      await fault('/torv', 'delay', { ms: 0, times: 99 });
+      await fault('*', 'lose-reply', { times: 99 });
+      await page.getByRole('button', { name: /^Quick pay/ }).click();
+      await answer('did not answer', 'OK');
+      await demo('faults', undefined, 'DELETE');
+      await Promise.all([counter.saveEnded(), counter.press(name)]);
+      expect(counter.order).not.toBe(order);
+      expect(await foliosOf(order)).toMatchObject([{ state: 'settled', paymentdata: [{ void: 0 }] }]);
+    },
+  );
 
   it('books the cash that it gives back, and keeps what nobody may give back', async () => {
     const counter = await Counter.signIn();

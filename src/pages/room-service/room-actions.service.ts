@@ -51,7 +51,7 @@ export class RoomActions {
 
   async openRoom(room: Room): Promise<void> {
     const [unsaved] = room.unsaved;
-    if (unsaved) return this.resume(unsaved);
+    if (unsaved && !room.cldOrders.length) return this.show(await this.orderActions.resume(unsaved));
     if (!room.orders.length && !room.cldOrders.length) return this.openNewOrder(room);
     if (!this.orderActions.checkMenu()) return;
     this.selectedRoom = room;
@@ -115,12 +115,6 @@ export class RoomActions {
       .then(([saved]) => this.orderPrinter.printingWrapper('settleOrder', saved))
       .catch(this.failures.log);
     await this.board.reload();
-  }
-
-  /** The order screen finds the unsaved changes by the order's key. */
-  private async resume(order: OrderRecord): Promise<void> {
-    const { foliounkid, guestunkid } = order.guestdata;
-    await this.show(foliounkid ? await this.orderActions.recall({ foliounkid, guestunkid }) : order);
   }
 
   private async show(orderInfo: OrderRecord | undefined, openSettlement = false): Promise<void> {

@@ -104,6 +104,18 @@ export class OrderActions {
     );
   }
 
+  /**
+   * For what the user has left unsaved: the order screen finds his changes by the order's key. Others may have paid or voided
+   * it since, and he must still be able to give them up.
+   */
+  resume(order: OrderRecord): Promise<OrderRecord | undefined> {
+    const { foliounkid } = order.guestdata;
+    if (!foliounkid) return Promise.resolve(order);
+    // It has been finished since the list was read.
+    if (!hasUnsavedChanges([foliounkid])) return this.recall(order.guestdata);
+    return this.failures.attempt(() => this.orderOp.getOrder(order.guestdata, { evenVoid: true }));
+  }
+
   /** The order to print or to look at: the lock is checked, no right. */
   read(keys: OrderKeys): Promise<OrderRecord | undefined> {
     return this.failures.attempt(() => this.orderOp.getOrder(keys));

@@ -66,12 +66,9 @@ export class UnsavedNotice {
     return storedUnsavedOrders();
   }
 
-  /** The order screen finds the unsaved changes by the order's key, and brings the others along. */
+  /** The order screen brings the others along. */
   private async resume(order: OrderRecord): Promise<void> {
-    const { foliounkid, guestunkid } = order.guestdata;
-    const orderInfo = foliounkid
-      ? await (await this.orderActions()).recall({ foliounkid, guestunkid })
-      : order;
+    const orderInfo = await (await this.orderActions()).resume(order);
     if (orderInfo) await this.nav.leaveTo('OrderscreenPage', { orderInfo, openSettlement: false });
   }
 }

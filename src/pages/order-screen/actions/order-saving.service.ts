@@ -64,7 +64,7 @@ export class OrderSaving {
   async printReceipt(): Promise<void> {
     const entry = this.orders.current;
     const isSaved = !differsBeyondCounters(entry.modified, entry.original);
-    const maySave = new Common().orderPrivilege().canFinishOrder;
+    const { maySave } = this;
     if (!isSaved && !maySave) this.zqAlert.showNotification(text('order.lbl_prints_saved'), TO_DO_NOTICE_MS);
     if (isSaved || !maySave) return this.prints.printSaved(entry);
     if (entry.modified.guestdata.ordertype !== 'NOCHARGE') return this.finishOrder('saveOrder', true);

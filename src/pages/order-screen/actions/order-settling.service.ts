@@ -90,7 +90,8 @@ export class OrderSettling {
     this.orderSwitch.adopt(result.data);
     if (this.orderOp.calculateOrderAmount(result.data).baldue !== 0) {
       const payments = unsavedPayments(result.data).join(', ');
-      return this.zqAlert.showNotification(text('order.lbl_save_to_store'), TO_DO_NOTICE_MS, payments);
+      const toDo = this.saving.maySave ? 'order.lbl_save_to_store' : 'order.lbl_pay_rest_to_store';
+      return this.zqAlert.showNotification(text(toDo), TO_DO_NOTICE_MS, payments);
     }
     const action = result.settleOrderWithPrint ? 'settleOrderWithPrint' : 'settleOrderWithNoPrint';
     return this.saving.finishOrder(action, false, result.changeDue ?? {});

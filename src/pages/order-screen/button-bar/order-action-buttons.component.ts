@@ -116,7 +116,7 @@ export class OrderActionButtonsComponent implements OnInit {
   /** Printing saves what has changed, for whoever may save. */
   protected async printReceipt(): Promise<void> {
     if (!this.isItemPresent()) return;
-    let mayPrint = !this.privilege.canFinishOrder;
+    let mayPrint = !this.orderSaving.maySave;
     // A second tap would close the first one's question.
     await this.once(async () => {
       mayPrint ||= await this.saveQuestions.mayKeepSurplus(this.orders.current);

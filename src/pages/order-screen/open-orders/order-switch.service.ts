@@ -60,6 +60,10 @@ export class OrderSwitch {
     const found =
       left ?? this.orders.unsaved.findLast(({ modified }) => isEmpty || !differs(modified, order));
     if (this.orders.unsaved.length) this.zqAlert.showNotification(text('order.lbl_unsaved_restored'));
+    if (left && order.guestdata.isvoid) {
+      left.outdated = true;
+      this.failures.tell(text('front_common.lbl_warning'), text('order.lbl_changed_meanwhile'));
+    }
     const isGone = !found && isNew(order) && order.orderdata.length > 0;
     const shown = isGone ? this.orderOp.emptyOrder(this.orders.orderType) : order;
     this.rateOverride.resume(found ? found.modified : shown, isEmpty && !found);
