@@ -29,6 +29,15 @@ async function middleOf(target: Locator): Promise<[number, number]> {
 }
 
 const LONG_NAME = 'Crispy calamari with lemon and wild garlic';
+const LONG_WORD = 'Cheeseburger';
+
+/** In how many lines it is written. */
+const rowsOf = (target: Locator) =>
+  target.evaluate((element) => {
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    return range.getClientRects().length;
+  });
 
 /** What covers the target only for a moment is in the way where it has no more than so many milliseconds. */
 const takesTap = (target: Locator, timeout?: number) => target.tap({ trial: true, timeout });
@@ -77,17 +86,17 @@ for (const [width, height] of [
     for (const action of await page.locator('order-action-buttons button').all())
       await expect(action).toBeInViewport({ ratio: 0.99 });
     for (const dish of ['Garlic bread', LONG_NAME]) await tapItem(page, dish);
-    await expect(lines(page)).toHaveCount(2);
+    await tapItem(page, 'Burgers', LONG_WORD);
+    await expect(lines(page)).toHaveCount(3);
     await showPane(page, 'order');
     await expect(line(page, 'Garlic bread')).toBeInViewport({ ratio: 0.99 });
     await expect(quickPay(page)).toBeInViewport({ ratio: 0.99 });
     for (const column of [button(lines(page), 'One more'), lines(page).locator('button.sums')]) {
-      // Both at once: on a phone, the card may still be sliding in.
-      const [first, second] = await column.evaluateAll((cells) =>
-        cells.map((cell) => cell.getBoundingClientRect().x),
-      );
-      expect(second).toBe(first);
+      // All at once: on a phone, the card may still be sliding in.
+      const places = await column.evaluateAll((cells) => cells.map((cell) => cell.getBoundingClientRect().x));
+      expect(new Set(places).size).toBe(1);
     }
+    expect(await rowsOf(button(lines(page), LONG_WORD))).toBe(1);
 
     await openSettlement(page);
     for (const key of await settlement(page).locator('.keypad button:enabled').all())

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { text } from '../core/texts/text.ts';
 import { type OrderRecord, VoidKind } from '../order/engine/order-record.ts';
-import { answer } from '../order/items/taking-order.fixture.ts';
+import { answer, dialogWith } from '../order/items/taking-order.fixture.ts';
 import { SettlementDialog } from '../order/ports.ts';
 import { selected } from '../order/roads/voiding.fixture.ts';
 import { OrderActions } from '../services/order-actions/order-actions.service.ts';
@@ -138,6 +138,14 @@ it('waits for a card, though another has paid its part of the order', async () =
   expect(journal.awaitedCards).toHaveLength(1);
   journal.noteVerdict(verdict);
   expect(journal.awaitedCards).toEqual([]);
+});
+
+it('names the order whose card is declined after its user has moved on', async () => {
+  const { guestdata } = await leaveCardAtGateway(await Till.open());
+  const verdict = { status: 'FAIL', folioUnkId: guestdata.foliounkid };
+  TestBed.inject(SettlementDialog).showGatewayResult(verdict);
+  const { textContent } = await dialogWith(text('payment.lbl_payment_failed'));
+  expect(textContent).toContain(guestdata.display_order_no);
 });
 
 it('a late card takes its order off the screen, unless somebody has gone on with it', async () => {

@@ -11,6 +11,7 @@ import { isLive } from '../engine/line-facts.ts';
 import type { OrderItemLine, OrderRecord } from '../engine/order-record.ts';
 import { OrderPrinter, type TicketPrinter } from '../ports.ts';
 import { EarlierSaves } from './earlier-saves.ts';
+import { OutsideBooks } from './outside-books.ts';
 import { OwedReceipts } from './owed-receipts.ts';
 import { SentNotes } from './sent-notes.ts';
 
@@ -40,6 +41,7 @@ export class CutOffSaves {
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly earlierSaves = inject(EarlierSaves);
   private readonly owedReceipts = inject(OwedReceipts);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -72,6 +74,7 @@ export class CutOffSaves {
 
   /** Closing an order doesn't take back a save of it that had arrived. `sentLast`: its lines in the last attempt. */
   async giveUp(order: OrderRecord, sentLast: OrderItemLine[] = []): Promise<void> {
+    void this.outsideBooks.abandon(order);
     const isUnheard = order.draft && (!order.pushed || order.pushed.cutOff);
     if (!isUnheard) return;
     void this.owedReceipts.giveUp(order);

@@ -69,6 +69,12 @@ export class EarlierSaves {
     return local && holdsNews(local, order.pushed?.cutOff ?? []) ? local : undefined;
   }
 
+  /** This device has yet to send the order. */
+  async isWaitingHere(order: OrderRecord): Promise<boolean> {
+    const local = await this.localCopy(order);
+    return !!local && isWaiting(local);
+  }
+
   /** A waiting copy may be going up at this moment, and the two must not cross. */
   private async localCopyAtRest(order: OrderRecord): Promise<OrderRecord | undefined> {
     const local = await this.localCopy(order);

@@ -13,14 +13,21 @@ import { Failures } from '../../ui/failures.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
+import { concernsHotel } from '../engine/outside/hotel.ts';
 import { identityOf, namesOf, type OrderIdentity } from '../engine/stored-ids.ts';
 import { dayOf } from './day-close.rules.ts';
+import { EarlierSaves } from './earlier-saves.ts';
 import { FreeOrders } from './free-orders.ts';
 import { HotelBooks } from './hotel/hotel-books.ts';
-import { SentNotes } from './sent-notes.ts';
+import { type NoteAge, SentNotes } from './sent-notes.ts';
 import { asVoid } from './void.rules.ts';
 import { TaxOffice } from './tax-office/tax-office.ts';
 import { TaxPrinter } from './tax-office/tax-printer.ts';
+
+interface UnheardOrder extends OrderIdentity {
+  /** Nobody will save it as it is here, and a hotel may hold something of that. */
+  givenUp?: OrderRecord;
+}
 
 const RECEIPT_WAITS_MS = 5000;
 
@@ -33,15 +40,16 @@ export class OutsideBooks implements OrderBooks {
   private readonly orderApiService = inject(OrderApiService);
   private readonly storedCopies = inject(StoredCopies);
   private readonly freeOrders = inject(FreeOrders);
+  private readonly earlierSaves = inject(EarlierSaves);
   private readonly hotelBooks = inject(HotelBooks);
   private readonly taxOffice = inject(TaxOffice);
   private readonly storage = inject(StorageService);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
   /** What is to be told depends on the order as it is then. */
-  private readonly notes = new SentNotes<OrderIdentity>(
+  private readonly notes = new SentNotes<UnheardOrder>(
     'unheardOrders',
-    (order, _id, _isLate, isOld) => this.catchUp(order, isOld),
+    (sent, _, age) => (sent.givenUp ? this.takeBack(sent.givenUp, age) : this.catchUp(sent, age.isOld)),
     { lastsMs: Infinity, retryMs: 5 * 60_000 },
   );
 
@@ -83,6 +91,18 @@ export class OutsideBooks implements OrderBooks {
   giveUp(order: OrderRecord): void {
     const noted = this.notedAs(order);
     if (noted) this.notes.leave(noted);
+  }
+
+  /** Its user won't save it any more. An earlier attempt may have arrived all the same: that is looked up later. */
+  async abandon(order: OrderRecord): Promise<void> {
+    if (!concernsHotel(order)) return;
+    this.notes.leave(await this.noteUnsaved(order));
+  }
+
+  /** The payment is on no order yet: should the page die while a hotel hears of it, the user is told later. */
+  async beforeKeeping(paid: OrderRecord, charge: () => Promise<void>): Promise<void> {
+    const id = await this.noteUnsaved(paid);
+    await charge().finally(() => this.notes.end(id));
   }
 
   /**
@@ -167,6 +187,19 @@ export class OutsideBooks implements OrderBooks {
     const isTold = (await this.taxOffice.tell(order, true)) || (isOld && !fiscalPrinters().length);
     const isOwed = !isOld && this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
     return (isTold && !isOwed && !this.awaitsGuest(order)) || undefined;
+  }
+
+  private async takeBack(order: OrderRecord, { isOver, isOld }: NoteAge): Promise<true | undefined> {
+    if (!isOver || (await this.earlierSaves.isWaitingHere(order))) return undefined;
+    const [stored] = await this.storedCopies.of([order]);
+    return (await this.hotelBooks.takeBackGivenUp(structuredClone(order), stored, isOld)) || undefined;
+  }
+
+  /** Its own note: the order may be told of meanwhile. */
+  private async noteUnsaved(givenUp: OrderRecord): Promise<string> {
+    const id = String(this.common.getHashCode());
+    await this.notes.begin(id, { ...identityOf(givenUp), givenUp });
+    return id;
   }
 
   /** The request may still be on its way. */

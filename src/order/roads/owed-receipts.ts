@@ -30,7 +30,7 @@ export class OwedReceipts {
   /** By client key. */
   private readonly notes = new SentNotes<Settlement>(
     'owedReceipts',
-    (settlement, _, isLate) => this.isPaid(isLate ? { ...settlement, receipt: 'none' } : settlement),
+    (settlement, _, { isLate }) => this.isPaid(isLate ? { ...settlement, receipt: 'none' } : settlement),
     { lastsMs: MONEY_LASTS_MS },
   );
 

@@ -40,12 +40,17 @@ export const MONEY_LASTS_MS = 7 * 24 * 60 * 60_000;
 /** After so long, no request is still on its way. */
 const MAY_ARRIVE_MS = 120_000;
 
-type SettleOne<Sent> = (
-  sent: Sent,
-  id: string,
-  isLate: boolean,
-  isOld: boolean,
-) => Promise<boolean | undefined>;
+/** How long ago a note was begun. */
+export interface NoteAge {
+  /** What isn't there by now has never arrived. */
+  isOver: boolean;
+  /** It needs no paper any more. */
+  isLate: boolean;
+  /** It has been refused for days. */
+  isOld: boolean;
+}
+
+type SettleOne<Sent> = (sent: Sent, id: string, age: NoteAge) => Promise<boolean | undefined>;
 
 /**
  * What is to be printed or told as soon as the back office has something, noted before that is sent. What a lost answer or a
@@ -70,7 +75,7 @@ export class SentNotes<Sent> {
 
   /**
    * `settleOne` prints what has arrived; false while that isn't there. It rejects when it can't tell, and gives undefined
-   * when something is left to do. What is late needs no paper any more; what is old has been refused for days.
+   * when something is left to do.
    */
   constructor(
     key: keyof NotedRecords,
@@ -142,15 +147,14 @@ export class SentNotes<Sent> {
     if (!note) return;
     const isSettled = await this.settlePrinting(note).catch(this.failures.log);
     const isTaken = this.all.find((one) => one.id === id)?.at !== note.at;
-    const isLost = isSettled === false && this.ageOf(note) > MAY_ARRIVE_MS;
+    const isLost = isSettled === false && this.ageOf(note).isOver;
     if (!isTaken && (isSettled || isLost)) this.end(id);
   }
 
   /** Once the printer is there, it has each ticket on record at once. Until then, nothing but the note outlives the page. */
   private async settlePrinting(note: SentNote<Sent>): Promise<boolean | undefined> {
     await this.orderPrinter.warmUp();
-    const age = this.ageOf(note);
-    return this.settleOne(note.sent, note.id, age > OWED_FOR_MS, age > MONEY_LASTS_MS);
+    return this.settleOne(note.sent, note.id, this.ageOf(note));
   }
 
   /** A timer that runs stays: in a rush, there is always one more to settle. */
@@ -183,11 +187,15 @@ export class SentNotes<Sent> {
 
   private get all(): SentNote<Sent>[] {
     const notes = (this.storage.read(this.key) ?? []) as SentNote<Sent>[];
-    return notes.filter((note) => this.ageOf(note) < this.lastsMs);
+    return notes.filter((note) => this.msOf(note) < this.lastsMs);
   }
 
-  /** In milliseconds. */
-  private ageOf({ id, at }: SentNote): number {
+  private ageOf(note: SentNote): NoteAge {
+    const ms = this.msOf(note);
+    return { isOver: ms > MAY_ARRIVE_MS, isLate: ms > OWED_FOR_MS, isOld: ms > MONEY_LASTS_MS };
+  }
+
+  private msOf({ id, at }: SentNote): number {
     const begun = this.begun.get(id);
     return begun === undefined ? Date.now() - at : performance.now() - begun;
   }

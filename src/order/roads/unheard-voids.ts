@@ -27,7 +27,7 @@ export class UnheardVoids {
   /** By the orders' ids at the back office. */
   private readonly notes = new SentNotes<SentVoid>(
     'pendingVoids',
-    (sent, id, isLate) => this.isFollowedUp(sent, id, isLate),
+    (sent, id, { isLate }) => this.isFollowedUp(sent, id, isLate),
     { lastsMs: MONEY_LASTS_MS },
   );
 

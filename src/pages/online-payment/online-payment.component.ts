@@ -36,6 +36,8 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
   objPayment!: PaymentLine;
   orderInfo!: OrderRecord;
   objPgResponse?: GatewayResult;
+  /** The user may have moved on from it. */
+  orderName?: string;
   /** The verdict is on the order that was being settled, so the screen is through with that order. */
   endsSettlement = false;
 
@@ -119,6 +121,7 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
     this.paymentStatus = status;
     this.responseMessage = status === 'FAIL' ? failure : text('payment.lbl_payment_processed');
     this.details = [
+      ...(this.orderName ? [{ label: 'front_common.lbl_order', value: this.orderName } as const] : []),
       { label: 'payment.lbl_transaction_number', value: result.cmnpgtransactionid },
       ...(status === 'FAIL' ? [{ label: 'payment.lbl_message', value: failure } as const] : []),
       { label: 'payment.lbl_total_amount', value: result.amount },

@@ -7,6 +7,7 @@ import { wordsOfDishes } from '../../order/approval-words.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { orderName } from '../../order/engine/order-name.ts';
 import { CancelReasons } from '../../order/roads/cancel-reasons.ts';
+import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
@@ -22,6 +23,7 @@ import {
 @Injectable({ providedIn: 'root' })
 export class LeftBehind {
   private readonly cancelReasons = inject(CancelReasons);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('DAYCLOSE');
 
@@ -40,6 +42,7 @@ export class LeftBehind {
         const { foliounkid } = entry.modified.guestdata;
         accepted(await this.cancelReasons.saveReasonOnOrderCancel(foliounkid, words.join(', ')), 200);
         deleteUnsaved(entry);
+        await this.outsideBooks.abandon(entry.modified);
       });
     }
   }

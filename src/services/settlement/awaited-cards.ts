@@ -8,7 +8,7 @@ import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
-import { type AwaitedCard, outcomeOf, PaymentJournal } from './payment-journal.ts';
+import { type AwaitedCard, outcomeOf, PaymentJournal, titleOf } from './payment-journal.ts';
 
 /**
  * Cards that a gateway may still charge, though nobody waits for them any more. Declined ones look the same in an order, for
@@ -57,9 +57,7 @@ export class AwaitedCards {
   }
 
   private ask(cards: AwaitedCard[]): Promise<ModalResult | undefined> {
-    const names = cards.map(({ display_order_no, payments }) =>
-      escapeHtml(`${text('front_common.lbl_order')} ${display_order_no}: ${payments.join(', ')}`),
-    );
+    const names = cards.map((card) => escapeHtml(`${titleOf(card)}: ${card.payments.join(', ')}`));
     const question = this.zqAlert.askConfirmationOptions({
       title: text('payment.lbl_not_confirmed'),
       message: `<b>${names.join('<br>')}</b><br>${text('payment.lbl_card_awaited')}`,

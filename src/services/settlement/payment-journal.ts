@@ -116,14 +116,16 @@ export class PaymentJournal {
     this.store(this.all.map((entry) => (isIt(entry) ? { ...entry, transaction } : entry)));
   }
 
-  /** Without an id, it is on whatever card its order was waiting for. */
-  noteVerdict({ folioUnkId, cmnpgtransactionid }: GatewayResult): void {
+  /** Without an id, it is on whatever card its order was waiting for. Gives the order's name, if that is known. */
+  noteVerdict({ folioUnkId, cmnpgtransactionid }: GatewayResult): string | undefined {
     const isDecided = (entry: PaymentUnderWay) =>
       isAwaited(entry) &&
       (cmnpgtransactionid
         ? sameId(entry.transaction, cmnpgtransactionid)
         : sameId(entry.foliounkid, folioUnkId));
+    const decided = this.all.filter(isAwaited).find(isDecided);
     this.store(this.all.filter((entry) => !isDecided(entry)));
+    return decided && nameOf(decided);
   }
 
   /** The user knows what has become of them, or has given them up. A guest may still pay by his card, though. */
@@ -240,11 +242,14 @@ export class PaymentJournal {
 const isEqual = (told: PaymentUnderWay) => (entry: PaymentUnderWay) =>
   JSON.stringify(entry) === JSON.stringify(told);
 
+const nameOf = ({ display_order_no, name = display_order_no }: OrderPayments) => name;
+
+/** "Order BK-12 (4)". */
+export const titleOf = (entry: OrderPayments) => `${text('front_common.lbl_order')} ${nameOf(entry)}`;
+
 /** Title and message. */
-export const outcomeOf = (
-  { display_order_no, name = display_order_no, payments }: OrderPayments,
-  outcome: TextKey,
-) => [`${text('front_common.lbl_order')} ${name}`, `${payments.join(', ')}: ${text(outcome)}`] as const;
+export const outcomeOf = (entry: OrderPayments, outcome: TextKey) =>
+  [titleOf(entry), `${entry.payments.join(', ')}: ${text(outcome)}`] as const;
 
 const isAwaited = (entry: PaymentUnderWay): entry is AwaitedCard =>
   'transaction' in entry && !!entry.transaction && !!entry.sent;

@@ -98,6 +98,11 @@ export class AccountCharges {
     noteTrail(payment, { ...trail, charge: charge || UNTRACED });
   }
 
+  /** It got no answer, of which nobody has read. */
+  isLost(order: OrderRecord, payment: PaymentLine): boolean {
+    return this.reversals.isUnread('accountcharge', this.keyOf(order, payment));
+  }
+
   /** The hotel has taken the charge back: the next save makes another, unless it has been made, and not been stored yet. */
   renew(order: OrderRecord, payment: PaymentLine): void {
     const { charge, parameters } = trailOf(payment);

@@ -42,10 +42,12 @@ export class AccountPostings {
     noteTrail(payment, { ...trail, payment: paid || UNTRACED });
   }
 
-  /** Its money got no answer, and the page died before it could note that. */
-  noteLost(payment: PaymentLine): void {
+  /** Its charge or its money got no answer, and the page died before it could note that. */
+  noteLost(order: OrderRecord, payment: PaymentLine): void {
     const trail = trailOf(payment);
     const key = hotelKey(idOf(trail.charge));
+    if (!trail.charge && trail.parameters && this.accountCharges.isLost(order, payment))
+      noteTrail(payment, { ...trail, charge: UNTRACED });
     if (trail.charge && !trail.payment && this.reversals.isUnanswered('accountpayment', key))
       noteTrail(payment, { ...trail, payment: UNTRACED });
   }

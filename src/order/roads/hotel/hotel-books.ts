@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { messageOf } from '../../../core/api/refusal.ts';
+import { isUnanswered, messageOf } from '../../../core/api/refusal.ts';
 import { escapeHtml } from '../../../core/html.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
@@ -25,6 +25,7 @@ import { idOf, isUntraced, trailOf } from '../../engine/settlement/account-trail
 import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { isSamePart } from '../../engine/stored-ids.ts';
 import { NeverAnswered, Reversals } from '../reversals.ts';
+import { asVoid } from '../void.rules.ts';
 import { AccountCharges } from './account-charges.ts';
 import { AccountPostings } from './account-postings.ts';
 import { RoomVoids } from './room-voids.ts';
@@ -70,7 +71,7 @@ export class HotelBooks {
   async tell(orders: OrderRecord[], isQuiet = false): Promise<void> {
     for (const order of orders)
       for (const payment of order.paymentdata)
-        if (!isDueAtHotel(order, payment)) this.accountPostings.noteLost(payment);
+        if (!isDueAtHotel(order, payment)) this.accountPostings.noteLost(order, payment);
     const gone = orders.map((order) => chargesToTakeBack(order, this.reversals));
     for (const payment of gone.flat().filter(isTakenBackByHand)) this.reversals.owe('chargevoid', payment);
     const rooms = orders.flatMap((order, index) =>
@@ -89,13 +90,29 @@ export class HotelBooks {
 
   /** The back office holds no more than `stored` of the order, so nobody has its other new payments. */
   async takeBackUnstored(order: OrderRecord, stored?: OrderRecord): Promise<void> {
-    for (const payment of order.paymentdata) {
-      const { charge } = trailOf(payment);
-      const isNew = isLive(payment) && isTakenHere(payment);
-      const isStored = stored?.paymentdata.some((theirs) => isSamePart(theirs, payment));
-      if (!idOf(charge) || isUntraced(payment) || !isNew || isStored || effectsOf(payment).room) continue;
+    for (const payment of unstoredPayments(order, stored)) {
+      if (!idOf(trailOf(payment).charge) || isUntraced(payment) || !isLive(payment)) continue;
       if (await this.takeBack(order, payment, false)) this.accountCharges.renew(order, payment);
     }
+  }
+
+  /** The same, where nobody will save the order again. False while something is left to tell the hotel or the user. */
+  async takeBackGivenUp(
+    order: OrderRecord,
+    stored: OrderRecord | undefined,
+    isOld: boolean,
+  ): Promise<boolean> {
+    for (const payment of order.paymentdata) this.accountPostings.noteLost(order, payment);
+    const isLeft = (payment: PaymentLine) =>
+      voidsOf(payment).some(
+        ({ kind, mark }) => !this.reversals.isDone(kind, mark) && !this.reversals.isRead(kind, mark),
+      );
+    const unstored = unstoredPayments(order, stored);
+    const share = asVoid({ ...order, paymentdata: unstored.filter(isLeft) });
+    // What the hotel has refused before is no news.
+    await this.tell([share], !isOld && this.ownShareOf(share).paymentdata.length > 0);
+    this.tellOfStandingCharges([share]).catch(this.failures.log);
+    return isOld || !unstored.some(isLeft);
   }
 
   /** Another room is about to be charged: what it takes to void the charges that are to go once that has been done. */
@@ -198,6 +215,8 @@ export class HotelBooks {
       return true;
     } catch (failure) {
       this.failures.log(failure);
+      // The line went before anything had left for the hotel: it hears of it by and by.
+      if (isUnanswered(failure)) return false;
       const isLost = failure instanceof NeverAnswered;
       const words = [orderName(order.guestdata), messageOf(failure) || fallback];
       if (isLost && chargesInDoubt(order, this.reversals).length)
@@ -206,4 +225,14 @@ export class HotelBooks {
       return false;
     }
   }
+}
+
+/** Taken here, and not in `stored`, where one that was taken anew may have the same charge. A room's posting stores it. */
+function unstoredPayments({ paymentdata }: OrderRecord, stored?: OrderRecord): PaymentLine[] {
+  const chargeOf = (payment: PaymentLine) => idOf(trailOf(payment).charge);
+  const isIn = (payment: PaymentLine) => (theirs: PaymentLine) =>
+    isSamePart(theirs, payment) || (!!chargeOf(payment) && chargeOf(theirs) === chargeOf(payment));
+  return paymentdata.filter(
+    (line) => isTakenHere(line) && !effectsOf(line).room && !stored?.paymentdata.some(isIn(line)),
+  );
 }

@@ -3,7 +3,7 @@ import { OrderTypeCode } from '../../../core/enumerations.ts';
 import { demo } from '../../../testing/back-office.ts';
 import { OrderApiService } from '../../api/order-api.service.ts';
 import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
-import { answer, dialogWith } from '../../items/taking-order.fixture.ts';
+import { answer, dialogWith, openDialogs } from '../../items/taking-order.fixture.ts';
 import {
   closeTill,
   fault,
@@ -14,10 +14,12 @@ import {
   Till,
 } from '../../../testing/till.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
+import { Failures } from '../../../ui/failures.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { voidOrders } from '../voiding.fixture.ts';
 import { OutsideBooks } from '../outside-books.ts';
 import { trailOf } from '../../engine/settlement/account-trail.ts';
+import { CutOffSaves } from '../cut-off-saves.ts';
 import { AccountCharges } from './account-charges.ts';
 import { AccountPostings } from './account-postings.ts';
 
@@ -333,6 +335,87 @@ describe('payments on a hotel account', () => {
     await demo('requests', undefined, 'DELETE');
     await till.save(order);
     expect(await requestsTo(`posting:${path}`)).toEqual([]);
+  });
+
+  /** As the order screen does, whose last save may have arrived. */
+  async function giveUp(order: OrderRecord): Promise<void> {
+    await TestBed.inject(CutOffSaves).giveUp({ ...order, draft: 1 }, order.orderdata);
+    await TestBed.inject(OutsideBooks).settle();
+  }
+
+  async function askMuchLater(): Promise<void> {
+    letTimePass(3 * 60_000);
+    await TestBed.inject(OutsideBooks).settle();
+  }
+
+  it.each([
+    ['never saved', []],
+    ['saved after all', ['accountcharge', 'accountpayment']],
+    ['kept on the device', ['accountcharge', 'accountpayment']],
+  ])('are taken back or stay when their order is given up that was %s', async (fate, left) => {
+    const order = await paidOnAccount('CASH');
+    await TestBed.inject(AccountPostings).post(order, order.paymentdata[0]);
+    const onScreen = structuredClone(order);
+    till.setOnline(!fate.includes('device'));
+    if (!fate.includes('never')) await till.save(order);
+    await refuseOnce('order/saveall', 'Try again.', { times: 99 });
+    till.setOnline(true);
+    await giveUp(onScreen);
+    expect(await standing()).toHaveLength(2);
+    await askMuchLater();
+    expect(await standing()).toEqual(left);
+  });
+
+  it.each([
+    ['accountpayment', 'must be taken back at the hotel', 2],
+    ['accountchargevoid', 'The account is closed.', 0],
+  ])(
+    'are named after their order was given up, where the hotel fails at the %s',
+    async (path, message, left) => {
+      const order = await paidOnAccount('CASH');
+      if (left) await fault(`posting:${path}`, 'lose-reply', { times: 99 });
+      else await refuseOnce(`posting:${path}`, message);
+      const posting = TestBed.inject(AccountPostings).post(order, order.paymentdata[0]);
+      await posting.catch(() => undefined);
+      await giveUp(voidPayment(order));
+      await askMuchLater();
+      await answer(message, 'OK');
+      await TestBed.inject(OutsideBooks).settle();
+      expect(openDialogs()).toEqual([]);
+      expect(till.storage.read('unheardOrders')).toEqual([]);
+      expect(await standing()).toHaveLength(left);
+    },
+  );
+
+  it('are named when the page died while they were charged, before they were on any order', async () => {
+    const order = await paidOnAccount('CASH');
+    await fault('posting:accountcharge', 'hold');
+    const charge = () => TestBed.inject(AccountCharges).charge(order, order.paymentdata[0]);
+    const charging = TestBed.inject(OutsideBooks).beforeKeeping(order, charge);
+    await expect.poll(() => till.storage.read('reversed-payments')).toHaveLength(1);
+    const notes = till.storage.read('unheardOrders')!;
+    till.storage.add(
+      'unheardOrders',
+      notes.map((note) => ({ ...note, at: note.at - 3 * 60_000 })),
+    );
+    // The next page knows only what is on the disk.
+    await TestBed.runInInjectionContext(() => new OutsideBooks()).settle();
+    await answer('must be taken back at the hotel', 'OK');
+    await demo('faults', undefined, 'DELETE');
+    await charging;
+  });
+
+  it('are told later, without a word, when the line goes before anything has left for the hotel', async () => {
+    const order = await paidOnAccount('CASH');
+    till.setOnline(false);
+    await till.save(order);
+    const tell = vi.spyOn(Failures.prototype, 'tell');
+    await fault('integration_settings/getdata', 'lose-request', { times: 99 });
+    await till.synchronise();
+    await demo('faults', undefined, 'DELETE');
+    await TestBed.inject(OutsideBooks).settle();
+    expect(await standing()).toEqual(['accountcharge', 'accountpayment']);
+    expect(tell).not.toHaveBeenCalled();
   });
 
   it('are not charged again while nobody knows of the first charge, and each void says so', async () => {

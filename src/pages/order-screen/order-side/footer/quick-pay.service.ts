@@ -20,6 +20,7 @@ import { isMereLine } from '../../../../order/engine/settlement/tenders.ts';
 import { OrderService } from '../../../../order/order.service.ts';
 import { Failures } from '../../../../ui/failures.ts';
 import { AccountCharges } from '../../../../order/roads/hotel/account-charges.ts';
+import { OutsideBooks } from '../../../../order/roads/outside-books.ts';
 import { paymentFactory } from '../../../../order/order-arithmetic.ts';
 import { type AskedTender, TenderChecks } from '../../../../order/roads/tender-checks.ts';
 import { HeldDishes } from '../../../../services/order-actions/held-dishes.service.ts';
@@ -48,6 +49,7 @@ export class QuickPayService {
   private readonly guestAtPayment = inject(GuestAtPayment);
   private readonly heldDishes = inject(HeldDishes);
   private readonly accountCharges = inject(AccountCharges);
+  private readonly outsideBooks = inject(OutsideBooks);
   private readonly roomCharge = inject(RoomCharge);
   private readonly failures = new Failures('ORDEROPERATION');
   private readonly common = new Common();
@@ -125,7 +127,8 @@ export class QuickPayService {
     await this.accountCharges.claim(order);
     if (!awaitsCharge(payment) || !this.internetService.online) return;
     try {
-      await this.loader.during(() => this.accountCharges.charge(order, payment));
+      const charge = () => this.accountCharges.charge(order, payment);
+      await this.loader.during(() => this.outsideBooks.beforeKeeping(order, charge));
     } catch (failure) {
       this.failures.log(failure);
       // The line has just gone, and nothing has left for the hotel.
