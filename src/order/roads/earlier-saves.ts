@@ -6,11 +6,13 @@ import { EventBus } from '../../core/event-bus.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { unansweredNote } from '../../core/sync/push-notes.ts';
+import { StorageService } from '../../core/records/storage.service.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { holdsNews } from '../engine/arrival.ts';
-import type { OrderRecord } from '../engine/order-record.ts';
-import { isRenumbered, isSameOrder, takeStoredIds } from '../engine/stored-ids.ts';
+import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import { isUnstored } from '../engine/payment-facts.ts';
+import { isRenumbered, isSameOrder, isSamePart, takeStoredIds } from '../engine/stored-ids.ts';
 
 /** What this device has stored or sent of an order behind the back of the screen that has it open. */
 @Injectable({ providedIn: 'root' })
@@ -20,6 +22,7 @@ export class EarlierSaves {
   private readonly syncService = inject(OrderSyncService);
   private readonly storedCopies = inject(StoredCopies);
   private readonly eventListener = inject(EventBus);
+  private readonly storage = inject(StorageService);
   private readonly failures = new Failures('ORDEROPERATION');
 
   /** Whether another tab or dialog has saved the order on the device since this copy was opened. */
@@ -69,8 +72,14 @@ export class EarlierSaves {
     return local && holdsNews(local, order.pushed?.cutOff ?? []) ? local : undefined;
   }
 
-  /** This device has yet to send the order. */
+  /** This device has yet to send the order, or an order screen to save one of its payments. */
   async isWaitingHere(order: OrderRecord): Promise<boolean> {
+    const unsaved = (['unsavedDirtyOrders', 'setAsideOrders'] as const).flatMap(
+      (key) => this.storage.read(key) ?? [],
+    );
+    const isLeft = (payment: PaymentLine) =>
+      unsaved.some(({ modified }) => modified.paymentdata.some((other) => isSamePart(payment, other)));
+    if (order.paymentdata.some((payment) => isUnstored(payment) && isLeft(payment))) return true;
     const local = await this.localCopy(order);
     return !!local && isWaiting(local);
   }

@@ -1,5 +1,5 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
-import { accepted, inSession } from '../../core/api/refusal.ts';
+import { accepted, inSession, mayHaveArrived } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { fiscalPrinters, tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
@@ -14,6 +14,7 @@ import { OrderApiService } from '../api/order-api.service.ts';
 import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
+import { awaitsCharge } from '../engine/settlement/account-trail.ts';
 import { identityOf, namesOf, type OrderIdentity } from '../engine/stored-ids.ts';
 import { dayOf } from './day-close.rules.ts';
 import { EarlierSaves } from './earlier-saves.ts';
@@ -25,8 +26,8 @@ import { TaxOffice } from './tax-office/tax-office.ts';
 import { TaxPrinter } from './tax-office/tax-printer.ts';
 
 interface UnheardOrder extends OrderIdentity {
-  /** Nobody will save it as it is here, and a hotel may hold something of that. */
-  givenUp?: OrderRecord;
+  /** It may never be stored as it is here, and a hotel hold something of that. */
+  unsaved?: OrderRecord;
 }
 
 const RECEIPT_WAITS_MS = 5000;
@@ -49,7 +50,7 @@ export class OutsideBooks implements OrderBooks {
   /** What is to be told depends on the order as it is then. */
   private readonly notes = new SentNotes<UnheardOrder>(
     'unheardOrders',
-    (sent, _, age) => (sent.givenUp ? this.takeBack(sent.givenUp, age) : this.catchUp(sent, age.isOld)),
+    (sent, _, age) => (sent.unsaved ? this.takeBack(sent.unsaved, age) : this.catchUp(sent, age.isOld)),
     { lastsMs: Infinity, retryMs: 5 * 60_000 },
   );
 
@@ -99,10 +100,19 @@ export class OutsideBooks implements OrderBooks {
     this.notes.leave(await this.noteUnsaved(order));
   }
 
-  /** The payment is on no order yet: should the page die while a hotel hears of it, the user is told later. */
-  async beforeKeeping(paid: OrderRecord, charge: () => Promise<void>): Promise<void> {
-    const id = await this.noteUnsaved(paid);
-    await charge().finally(() => this.notes.end(id));
+  /** Hotels hear of payments before they are stored: whatever `work` leaves in doubt, or a dying page, is looked up later. */
+  async whileCharging<Result>(order: OrderRecord, work: () => Promise<Result>): Promise<Result> {
+    if (!order.paymentdata.some(awaitsCharge)) return work();
+    const id = await this.noteUnsaved(order);
+    try {
+      const result = await work();
+      this.notes.end(id);
+      return result;
+    } catch (failure) {
+      if (mayHaveArrived(failure)) this.notes.leave(id);
+      else this.notes.end(id);
+      throw failure;
+    }
   }
 
   /**
@@ -196,9 +206,9 @@ export class OutsideBooks implements OrderBooks {
   }
 
   /** Its own note: the order may be told of meanwhile. */
-  private async noteUnsaved(givenUp: OrderRecord): Promise<string> {
+  private async noteUnsaved(unsaved: OrderRecord): Promise<string> {
     const id = String(this.common.getHashCode());
-    await this.notes.begin(id, { ...identityOf(givenUp), givenUp });
+    await this.notes.begin(id, { ...identityOf(unsaved), unsaved });
     return id;
   }
 

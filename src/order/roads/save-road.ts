@@ -70,7 +70,7 @@ export class SaveRoad {
     const earlier = this.running.get(key);
     if (earlier?.content === content) return earlier.result;
 
-    const save = () => this.save(order);
+    const save = () => this.outsideBooks.whileCharging(order, () => this.save(order));
     const result = (earlier ? earlier.result.then(save, save) : save()).finally(() => {
       if (this.running.get(key)?.result === result) this.running.delete(key);
     });

@@ -98,9 +98,12 @@ export class AccountCharges {
     noteTrail(payment, { ...trail, charge: charge || UNTRACED });
   }
 
-  /** It got no answer, of which nobody has read. */
-  isLost(order: OrderRecord, payment: PaymentLine): boolean {
-    return this.reversals.isUnread('accountcharge', this.keyOf(order, payment));
+  /** The hotel's id for the payment's charge, as far as this terminal knows; empty where nobody has yet to hear of one. */
+  made(order: OrderRecord, payment: PaymentLine): string {
+    const key = this.keyOf(order, payment);
+    const answer = this.reversals.answerTo('accountcharge', key);
+    if (answer !== undefined) return answer || UNTRACED;
+    return this.reversals.isUnread('accountcharge', key) ? UNTRACED : '';
   }
 
   /** The hotel has taken the charge back: the next save makes another, unless it has been made, and not been stored yet. */

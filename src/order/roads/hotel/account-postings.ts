@@ -42,14 +42,17 @@ export class AccountPostings {
     noteTrail(payment, { ...trail, payment: paid || UNTRACED });
   }
 
-  /** Its charge or its money got no answer, and the page died before it could note that. */
-  noteLost(order: OrderRecord, payment: PaymentLine): void {
+  /** The page may have died before the payment could note what the hotel has answered, or hasn't. */
+  recall(order: OrderRecord, payment: PaymentLine): void {
     const trail = trailOf(payment);
-    const key = hotelKey(idOf(trail.charge));
-    if (!trail.charge && trail.parameters && this.accountCharges.isLost(order, payment))
-      noteTrail(payment, { ...trail, charge: UNTRACED });
-    if (trail.charge && !trail.payment && this.reversals.isUnanswered('accountpayment', key))
-      noteTrail(payment, { ...trail, payment: UNTRACED });
+    const charge = trail.charge || this.accountCharges.made(order, payment);
+    if (!charge) return;
+    const key = hotelKey(idOf(charge));
+    const isLost = this.reversals.isUnanswered('accountpayment', key);
+    const paid =
+      trail.payment || (isLost ? UNTRACED : (this.reversals.answerTo('accountpayment', key) ?? ''));
+    if (charge !== trail.charge || paid !== trail.payment)
+      noteTrail(payment, { ...trail, charge, payment: paid });
   }
 
   /** Sends all that takes it back, also when the hotel refuses the first. */

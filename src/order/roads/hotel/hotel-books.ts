@@ -71,7 +71,7 @@ export class HotelBooks {
   async tell(orders: OrderRecord[], isQuiet = false): Promise<void> {
     for (const order of orders)
       for (const payment of order.paymentdata)
-        if (!isDueAtHotel(order, payment)) this.accountPostings.noteLost(order, payment);
+        if (!isDueAtHotel(order, payment)) this.accountPostings.recall(order, payment);
     const gone = orders.map((order) => chargesToTakeBack(order, this.reversals));
     for (const payment of gone.flat().filter(isTakenBackByHand)) this.reversals.owe('chargevoid', payment);
     const rooms = orders.flatMap((order, index) =>
@@ -102,7 +102,7 @@ export class HotelBooks {
     stored: OrderRecord | undefined,
     isOld: boolean,
   ): Promise<boolean> {
-    for (const payment of order.paymentdata) this.accountPostings.noteLost(order, payment);
+    for (const payment of order.paymentdata) this.accountPostings.recall(order, payment);
     const isLeft = (payment: PaymentLine) =>
       voidsOf(payment).some(
         ({ kind, mark }) => !this.reversals.isDone(kind, mark) && !this.reversals.isRead(kind, mark),

@@ -387,12 +387,14 @@ describe('payments on a hotel account', () => {
     },
   );
 
-  it('are named when the page died while they were charged, before they were on any order', async () => {
-    const order = await paidOnAccount('CASH');
-    await fault('posting:accountcharge', 'hold');
-    const charge = () => TestBed.inject(AccountCharges).charge(order, order.paymentdata[0]);
-    const charging = TestBed.inject(OutsideBooks).beforeKeeping(order, charge);
-    await expect.poll(() => till.storage.read('reversed-payments')).toHaveLength(1);
+  it.each([
+    ['posting:accountcharge', 'named'],
+    ['order/save', 'taken back'],
+  ])('are looked after when the page died over their "%s": they are %s', async (path, fate) => {
+    const order = await paidOnAccount('CASH', await till.save(await till.take()));
+    await fault(path, 'hold');
+    const saving = till.save(order);
+    await expect.poll(() => demo('faults')).toEqual([]);
     const notes = till.storage.read('unheardOrders')!;
     till.storage.add(
       'unheardOrders',
@@ -400,9 +402,10 @@ describe('payments on a hotel account', () => {
     );
     // The next page knows only what is on the disk.
     await TestBed.runInInjectionContext(() => new OutsideBooks()).settle();
-    await answer('must be taken back at the hotel', 'OK');
+    if (fate === 'named') await answer('must be taken back at the hotel', 'OK');
+    expect(await standing()).toEqual([]);
     await demo('faults', undefined, 'DELETE');
-    await charging;
+    await saving;
   });
 
   it('are told later, without a word, when the line goes before anything has left for the hotel', async () => {
