@@ -46,6 +46,8 @@ interface Run {
   orders: Map<string, OrderRecord>;
   seen: Map<string, string | undefined>;
   notifications: NotificationEntry[];
+  /** The keys of those of which others have to hear: by the end, the session may have gone, and with it who that is. */
+  booked: string[];
   /** The report of the corrupted orders, which goes on beside the worker. */
   reported?: Promise<void>;
   changed: boolean;
@@ -84,7 +86,7 @@ export class OrderExchangeService {
 
   /** Tells whether the local orders changed; rejects unless every waiting order went up. */
   async exchange(signal: AbortSignal): Promise<boolean> {
-    const run: Run = { orders: new Map(), seen: new Map(), notifications: [], changed: false };
+    const run: Run = { orders: new Map(), seen: new Map(), notifications: [], booked: [], changed: false };
     const host: WorkerHost = {
       prepare: () => this.prepare(run, signal),
       sentForms: (keys) => this.sentForms(run, keys),
@@ -102,9 +104,10 @@ export class OrderExchangeService {
     run.notifications =
       (await this.databaseService.getAllNotification().catch((error) => this.log(error))) ?? [];
     const booked = orders.filter((order) => isWaiting(order) && isBooked(order));
+    run.booked = booked.map(keyOf);
     if (booked.length) {
       await this.orderBooks.beforeStoring(booked);
-      await this.amend(booked.map(keyOf), (order) => withHotelAnswers(order, run.orders.get(keyOf(order))!));
+      await this.amend(run.booked, (order) => withHotelAnswers(order, run.orders.get(keyOf(order))!));
     }
     run.reported = this.reportCorrupted(run, orders.filter(isCorrupted)).catch((error) => this.log(error));
     return this.startMessage(orders.filter((order) => !isCorrupted(order)));
@@ -286,10 +289,10 @@ export class OrderExchangeService {
   }
 
   /** One after the other, as a printer takes them. What others have changed, they have told. */
-  private async tellOthers({ orders }: Run, updates: Update[]): Promise<void> {
+  private async tellOthers({ orders, booked }: Run, updates: Update[]): Promise<void> {
     for (const { key, copy } of updates) {
       const own = orders.get(key);
-      if (!own || !isWaiting(own) || !isBooked(own)) continue;
+      if (!own || !booked.includes(key)) continue;
       // They may have gone on with it while it waited for its turn.
       const [latest = copy] = await this.storedCopies.of([copy]).catch((error) => (this.log(error), []));
       await this.orderBooks.afterStoring(latest, own);

@@ -323,6 +323,25 @@ it('the tax office hears of a bill by and by, though its closed day takes no mor
   await expect.poll(() => till.storage.read('unheardOrders')).toEqual([]);
 });
 
+it('a sale that goes up as its user signs out is told once somebody is back', async () => {
+  await openHouse(GUESTLINE);
+  till.setOnline(false);
+  await till.save(till.pay(await till.take()));
+  await fault('order/saveall', 'hold');
+  const sending = till.synchronise();
+  await expect.poll(() => requestsTo('order/saveall')).toHaveLength(1);
+  const printers = [...till.storage.read('APP_terminalMapping')!];
+  till.storage.add('islogin', false);
+  till.storage.remove('APP_terminalMapping');
+  await demo('faults', undefined, 'DELETE');
+  await sending;
+  expect(await salesOf()).toEqual([]);
+  till.storage.add('islogin', true);
+  till.storage.add('APP_terminalMapping', printers);
+  await catchUp();
+  await expect.poll(salesOf).toHaveLength(1);
+});
+
 it("a guest's bill that he pays by phone after eating is told by the till that has accepted it", async () => {
   await openHouse(GUESTLINE);
   const order = await till.take();

@@ -84,7 +84,8 @@ export class OutsideBooks implements OrderBooks {
 
   /** Nobody knows of the order's changes, or no more than `stored` shows. */
   async afterRefusal(order: OrderRecord, stored?: OrderRecord): Promise<void> {
-    await this.hotelBooks.takeBackUnstored(order, stored);
+    // Over a list, nobody saves it again.
+    if (!(await this.hotelBooks.takeBackUnstored(order, stored))) await this.abandon(order);
     this.giveUp(order);
   }
 
@@ -196,7 +197,12 @@ export class OutsideBooks implements OrderBooks {
     // The portal or a hotel that has refused it for days will go on doing so: this time the user has read why.
     const isTold = (await this.taxOffice.tell(order, true)) || (isOld && !fiscalPrinters().length);
     const isOwed = !isOld && this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
-    return (isTold && !isOwed && !this.awaitsGuest(order)) || undefined;
+    return (isTold && !isOwed && !this.awaitsGuest(order) && this.isSignedIn) || undefined;
+  }
+
+  /** A session takes its settings along, and with them who is to be told. */
+  private get isSignedIn(): boolean {
+    return !!this.storage.read('islogin');
   }
 
   private async takeBack(order: OrderRecord, { isOver, isOld }: NoteAge): Promise<true | undefined> {
@@ -272,7 +278,7 @@ export class OutsideBooks implements OrderBooks {
   /** One that is left has the order's id from now on. */
   private async closeNote(order: OrderRecord, isHeard: boolean): Promise<void> {
     const noted = this.notedAs(order);
-    if (isHeard) return noted ? this.notes.end(noted) : undefined;
+    if (isHeard && this.isSignedIn) return noted ? this.notes.end(noted) : undefined;
     await this.note([order]);
     this.notes.leave(namesOf(order)[0]);
   }

@@ -8,8 +8,9 @@ import { text } from '../../../core/texts/text.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import type { OrderRecord, PaymentLine } from '../../engine/order-record.ts';
+import { hotelKey } from '../../engine/outside/hotel.ts';
 import { isTakenHere, isUnstored } from '../../engine/payment-facts.ts';
-import { noteTrail, trailOf, UNTRACED } from '../../engine/settlement/account-trail.ts';
+import { idOf, noteTrail, trailOf, UNTRACED } from '../../engine/settlement/account-trail.ts';
 import { effectsOf, isExternalPosting } from '../../engine/settlement/tenders.ts';
 import { orderTotals } from '../../order-arithmetic.ts';
 import { NeverAnswered, Reversals } from '../reversals.ts';
@@ -87,6 +88,10 @@ export class AccountCharges {
     };
     const send = () => this.hotelRequests.carryOut(request);
     const key = this.keyOf(order, payment);
+    const earlier = idOf(this.reversals.answerTo('accountcharge', key));
+    // One that the hotel has taken back stands for nothing.
+    if (earlier && this.reversals.isDone('accountchargevoid', hotelKey(earlier)))
+      this.reversals.forget('accountcharge', key);
     // Without an answer it counts as charged, though nobody can take that back from here. The caller says so once.
     if (this.reversals.isRead('accountcharge', key))
       return noteTrail(payment, { ...trail, charge: UNTRACED });
@@ -106,12 +111,9 @@ export class AccountCharges {
     return this.reversals.isUnread('accountcharge', key) ? UNTRACED : '';
   }
 
-  /** The hotel has taken the charge back: the next save makes another, unless it has been made, and not been stored yet. */
-  renew(order: OrderRecord, payment: PaymentLine): void {
-    const { charge, parameters } = trailOf(payment);
-    const key = this.keyOf(order, payment);
-    if (this.reversals.answerTo('accountcharge', key) === charge) this.reversals.forget('accountcharge', key);
-    noteTrail(payment, { parameters });
+  /** The hotel has taken the charge back: the next save makes another, unless that has been made, and not been stored yet. */
+  renew(payment: PaymentLine): void {
+    noteTrail(payment, { parameters: trailOf(payment).parameters });
   }
 
   /** Once: the money is taken all the same. */

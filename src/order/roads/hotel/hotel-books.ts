@@ -88,12 +88,15 @@ export class HotelBooks {
     }
   }
 
-  /** The back office holds no more than `stored` of the order, so nobody has its other new payments. */
-  async takeBackUnstored(order: OrderRecord, stored?: OrderRecord): Promise<void> {
-    for (const payment of unstoredPayments(order, stored)) {
-      if (!idOf(trailOf(payment).charge) || isUntraced(payment) || !isLive(payment)) continue;
-      if (await this.takeBack(order, payment, false)) this.accountCharges.renew(order, payment);
-    }
+  /**
+   * The back office holds no more than `stored` of the order, so nobody has its other new payments. False while the hotel may
+   * hold something of them.
+   */
+  async takeBackUnstored(order: OrderRecord, stored?: OrderRecord): Promise<boolean> {
+    const charged = unstoredPayments(order, stored).filter((line) => isLive(line) && trailOf(line).charge);
+    for (const payment of charged.filter((line) => !isUntraced(line)))
+      if (await this.takeBack(order, payment, false)) this.accountCharges.renew(payment);
+    return !charged.some((payment) => trailOf(payment).charge);
   }
 
   /** The same, where nobody will save the order again. False while something is left to tell the hotel or the user. */
@@ -195,7 +198,7 @@ export class HotelBooks {
   private async charge(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<void> {
     if (isTakenBack(payment, this.reversals)) {
       if (!(await this.takeBack(order, payment, isQuiet))) return;
-      this.accountCharges.renew(order, payment);
+      this.accountCharges.renew(payment);
     }
     if (await this.attempt(order, () => this.accountPostings.post(order, payment), isQuiet)) return;
     const key = hotelKey(idOf(trailOf(payment).charge));
@@ -229,7 +232,7 @@ export class HotelBooks {
 
 /** Taken here, and not in `stored`, where one that was taken anew may have the same charge. A room's posting stores it. */
 function unstoredPayments({ paymentdata }: OrderRecord, stored?: OrderRecord): PaymentLine[] {
-  const chargeOf = (payment: PaymentLine) => idOf(trailOf(payment).charge);
+  const chargeOf = (payment: PaymentLine) => trailOf(payment).charge;
   const isIn = (payment: PaymentLine) => (theirs: PaymentLine) =>
     isSamePart(theirs, payment) || (!!chargeOf(payment) && chargeOf(theirs) === chargeOf(payment));
   return paymentdata.filter(

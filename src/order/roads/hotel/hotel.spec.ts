@@ -387,6 +387,27 @@ describe('payments on a hotel account', () => {
     },
   );
 
+  it('are charged anew when the order that was given up is paid after all', async () => {
+    const open = await till.save(await till.take());
+    const lost = await paidOnAccount('CASH', structuredClone(open));
+    await TestBed.inject(AccountPostings).post(lost, lost.paymentdata[0]);
+    await giveUp(lost);
+    await askMuchLater();
+    await till.save(await paidOnAccount('CASH', structuredClone(open)));
+    expect(await standing()).toEqual(['accountcharge', 'accountpayment']);
+  });
+
+  it('are taken back by and by, where the hotel refuses that after a refused save, and nobody saves again', async () => {
+    const order = await paidOnAccount('CASH', await till.save(await till.take()));
+    await refuseOnce('order/save', 'Try again.');
+    await refuseOnce('posting:accountchargevoid', 'The account is closed.');
+    await expect(till.save(order)).rejects.toBeDefined();
+    await answer('The account is closed.', 'OK');
+    expect(await standing()).toEqual(['accountcharge']);
+    await askMuchLater();
+    expect(await standing()).toEqual([]);
+  });
+
   it.each([
     ['posting:accountcharge', 'named'],
     ['order/save', 'taken back'],
