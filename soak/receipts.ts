@@ -8,17 +8,22 @@ const COPY = /^COPY$/m;
 const PAYMENT = /^Total [^]*?(?=^Thank you)/m;
 const AMOUNTS = /^(?!Tendered|Change).* ([\d.]+)$/gm;
 
-/** What a print is about, if it is the receipt of a bill that is paid. */
+/** What a print is about, if it is the receipt of a bill that is paid. The tax office's code may come later. */
 function billOf(text: string): string | undefined {
   const payment = PAYMENT.exec(text)?.[0] ?? '';
   const [total, ...paid] = Array.from(payment.matchAll(AMOUNTS), ([, amount]) => Number(amount));
   const isPaid = paid.reduce((sum, amount) => sum + amount, 0) > total - 0.01;
-  return NUMBER.test(text) && isPaid ? `${NUMBER.exec(text)![0]} ${payment}` : undefined;
+  return NUMBER.test(text) && isPaid ? `${NUMBER.exec(text)![0]}: ${paid.join(' + ')}` : undefined;
 }
 
 /** A guest can't hand in a copy: what comes out first for a bill and its payments is none. */
 export class Receipts implements Book {
   private readonly prints = new Map<number, Printed>();
+
+  /** As they came out. */
+  get all(): string[] {
+    return Array.from(this.prints.values(), ({ text }) => text);
+  }
 
   async readOn(office: BackOffice): Promise<void> {
     for (const print of await printedOn(office, 'Receipt')) this.prints.set(print.id, print);

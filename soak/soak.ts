@@ -14,7 +14,7 @@ import { readMenu } from './menu.ts';
 import { PrintTill } from './print-till.ts';
 import { employ, STAFF } from './staff.ts';
 import { Storeman } from './storeman.ts';
-import { Terminal } from './terminal.ts';
+import { letAllArrive, Terminal } from './terminal.ts';
 import { type Evening, Waiter } from './waiter.ts';
 
 const START_MS = 3000;
@@ -100,6 +100,8 @@ export class Soak {
           for (const till of tills) till.missDay();
           await this.printTill?.missDay();
         }
+        await office.demo('faults', undefined, 'DELETE');
+        await letAllArrive(office);
         await this.compare(`comparison after ${next}`);
         done = next;
         compared?.(done);
@@ -154,6 +156,7 @@ export class Soak {
       'house.json': JSON.stringify(this.house, undefined, 1),
       'lives.txt': tills.flatMap(({ lives }) => lives).join('\n'),
       'kitchen.txt': this.books.kitchen.all.join('\n'),
+      'receipts.txt': this.books.receipts.all.join('\n'),
       'orders.json': JSON.stringify(await office.demo('table/folio'), undefined, 1),
       'sales.json': JSON.stringify(await office.demo('table/tax_sale'), undefined, 1),
       'requests.json': JSON.stringify(await office.demo('requests'), undefined, 1),

@@ -60,6 +60,12 @@ export async function moveClocks(office: BackOffice, time: Date): Promise<void> 
   }
 }
 
+/** After so long, the applications know that nothing arrives any more of what killed browsers have sent. */
+const ALL_ARRIVED_MS = 150_000;
+
+export const letAllArrive = (office: BackOffice): Promise<void> =>
+  moveClocks(office, new Date(Date.now() + ahead + ALL_ARRIVED_MS));
+
 /** One life of a browser on a profile that outlives it. */
 export class Terminal {
   readonly page: Page;

@@ -82,16 +82,9 @@ async function voidPaid(waiter: Waiter): Promise<void> {
     await waiter.spoil('order/void');
     if (dice.oneIn(2)) await waiter.disturb();
     waiter.takeRisk();
-    let isVoided = false;
-    try {
-      await page.getByRole('option', { name: 'Guest left' }).tap();
-      await waiter.until(async () => !(await row.count()) || (await waiter.alert.isVisible()));
-      isVoided = !(await row.count());
-    } finally {
-      // If it stands, hotels hear so once the void can't arrive any more, which may be after the round.
-      if (!isVoided) evening.books.outsiders.tell(folio.guestdata.display_order_no);
-    }
-    if (isVoided) {
+    await page.getByRole('option', { name: 'Guest left' }).tap();
+    await waiter.until(async () => !(await row.count()) || (await waiter.alert.isVisible()));
+    if (!(await row.count())) {
       told();
       waiter.count('paid orders voided');
     }
