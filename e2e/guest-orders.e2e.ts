@@ -48,7 +48,7 @@ test('a guest orders, adds, is blocked and unblocked', async ({ page, other, off
 
   await order(phone, 'Table 1');
   for (const terminal of [page, other]) {
-    await expect(alerts(terminal)).toContainText('New order at table 1');
+    await expect(alerts(terminal)).toContainText('New order at table 1 · 1 item(s)');
     await expect.poll(() => rings(terminal)).toBe(true);
   }
   const [{ cldorderqueueunkid: queueunkid, outletunkid, order: sent }] = await office.demo<QueueRow[]>(

@@ -143,6 +143,9 @@ test('a bill is paid in parts, the last of them offline, and goes up once @phone
   await context.route(/\.js$/, async (route) => route.fulfill({ response: await route.fetch() }));
   await context.setOffline(true);
   await chooseCurrency(page, '₹');
+  await button(settlement(page), 'Tip').tap();
+  await expect(dialog(page)).toContainText('Tip $');
+  await button(dialog(page), 'Close').tap();
   await tender(page, '1000');
   await payButton(page).tap();
   await expect(page.getByRole('alertdialog')).toContainText(/Change due\s*₹ 89.60\s*\$ 1.12/);

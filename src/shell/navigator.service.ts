@@ -1,5 +1,6 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import type { IonNav } from '@ionic/angular';
+import { TapGuard } from '../ui/modal/tap-guard.ts';
 import { isPage, loadPage, type PageName, type PageParams } from './pages.ts';
 
 /** What the page on the screen knows about work on it that nobody has saved. */
@@ -19,6 +20,7 @@ export class NavigatorService {
   /** Set by a page that can hold unsaved work, for as long as it stands. */
   work?: PageWork;
 
+  private readonly tapGuard = inject(TapGuard);
   private stack!: IonNav;
   private names: PageName[] = [];
   private hasParams = false;
@@ -68,7 +70,7 @@ export class NavigatorService {
     } finally {
       if (this.coming === coming) this.coming = undefined;
     }
-    await this.stack.setRoot(page, params);
+    await this.turn((stack) => stack.setRoot(page, params));
   }
 
   /** Nothing opens over a root that was asked for while the page's script loaded, such as the login at a session's end. */
@@ -77,13 +79,19 @@ export class NavigatorService {
     const page = await loadPage(name);
     if (roots !== this.roots) return;
     this.names.push(name);
-    await this.stack.push(page, params);
+    await this.turn((stack) => stack.push(page, params));
   }
 
   async pop(): Promise<void> {
     if (!this.canGoBack()) return;
     this.names.pop();
-    await this.stack.pop();
+    await this.turn((stack) => stack.pop());
+  }
+
+  /** Otherwise a double tap on a table would also choose the dish that comes to lie there. */
+  private async turn(change: (stack: IonNav) => Promise<unknown>): Promise<void> {
+    this.tapGuard.coverLastTap();
+    await change(this.stack);
   }
 
   /** Before a reload that the user hasn't asked for. A page with parameters can't be opened again. */

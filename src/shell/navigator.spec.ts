@@ -24,3 +24,24 @@ it('opens no page over the login that has come while it loaded', async () => {
   await nav.push('ForgotPasswordPage');
   expect(push).toHaveBeenCalledOnce();
 });
+
+it('lets the second half of a double tap choose nothing on the page that the first half has opened', async () => {
+  const nav = TestBed.inject(NavigatorService);
+  const chosen = vi.fn();
+  document.addEventListener('click', chosen);
+  nav.attach({ setRoot: vi.fn(), push: vi.fn(), pop: vi.fn() } as unknown as IonNav);
+  let now = performance.now();
+  const tap = (after: number) => {
+    const click = new MouseEvent('click', { bubbles: true, detail: 1 });
+    Object.defineProperty(click, 'timeStamp', { value: (now += after) });
+    document.body.dispatchEvent(click);
+    return chosen.mock.calls.splice(0).length;
+  };
+  const ways = [() => nav.setRoot('LoginPage'), () => nav.push('ForgotPasswordPage'), () => nav.pop()];
+  for (const turn of ways) {
+    expect(tap(1000)).toBe(1);
+    await turn();
+    expect([tap(200), tap(200)]).toEqual([0, 1]);
+  }
+  document.removeEventListener('click', chosen);
+});

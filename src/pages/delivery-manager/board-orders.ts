@@ -59,6 +59,11 @@ export class BoardOrders {
     await Promise.all([this.list.refresh(), this.fetchSavedOrdersCount()]);
   }
 
+  /** Counted again, too: nobody tells the board what other terminals have done to a telephone order. */
+  async open(tab: DeliveryTab): Promise<void> {
+    await Promise.all([this.list.load({ tab }), this.fetchSavedOrdersCount()]);
+  }
+
   /** New orders are searched among those at hand, the others at the back office. */
   searchOrder(searchText: string): void {
     if (this.tab === 'NEW') this.list.filter = { tab: this.tab, searchText };

@@ -110,6 +110,17 @@ test('after midnight the board keeps what the evening has left under way', async
   expect(await board('COMPLETED')).toEqual([0]);
 });
 
+test('a tab is counted when it is opened, since another terminal may have merged orders away', async () => {
+  await Till.open();
+  const orders = TestBed.runInInjectionContext(() => new BoardOrders());
+  await orders.fetchOrders();
+  const { foliounkid } = orders.shown[0].order.details;
+  await demo(`table/folio?foliounkid=${foliounkid}`, undefined, 'DELETE');
+  const before = orders.counts!.ALL;
+  await orders.open('ALL');
+  expect([orders.shown.length, orders.counts?.ALL]).toEqual([before - 1, before - 1]);
+});
+
 test('a new order counts, also when the counts on their way are older', async () => {
   await Till.open();
   const orders = TestBed.runInInjectionContext(() => new BoardOrders());

@@ -69,7 +69,9 @@ export class TenderChoice {
   }
 
   async openTipModal(): Promise<void> {
-    const title = text('front_common.lbl_tip');
+    const { isInBase, baseCurrency } = this.open.settlement.entry;
+    // Where another currency is tendered, it would be taken for that one.
+    const title = text('front_common.lbl_tip') + (isInBase ? '' : ` ${baseCurrency.sign}`);
     const keypad = { title, action: 'tip', min: 0, max: LARGEST_TIP, showDot: true, initVal: 0 };
     const tip = Number((await unlessDismissed(this.modalCtrl.openKeypadModal(keypad)))?.value);
     if (!tip) return;
