@@ -60,8 +60,15 @@ async function isAllOwn(waiter: Waiter): Promise<boolean> {
   return (await ownDishes(waiter)).length === dishes.length;
 }
 
+/** No other payment follows a room's, so whoever closes the day couldn't settle what comes later. */
+async function isLeftToRoom(waiter: Waiter): Promise<boolean> {
+  const { night, rooms } = waiter.evening.books;
+  return night.isOpen && rooms.isPosted((await waiter.read()).items);
+}
+
 /** Somebody may also want a coffee after his bill. */
 async function canGrow(waiter: Waiter): Promise<boolean> {
+  if (await isLeftToRoom(waiter)) return false;
   const { items, isPaid, isShare } = await waiter.read();
   const isOwn = (dish: string) => dish === PAID || waiter.evening.books.orders.isOwn(waiter.login, dish);
   return !isShare && (!isPaid || Object.keys(items).every(isOwn));
@@ -167,7 +174,13 @@ async function discount(waiter: Waiter): Promise<void> {
 
 export const lines: Job[] = [
   { name: 'order a dish', at: 'order', weight: 6, fits: canGrow, do: orderDish },
-  { name: 'one more', at: 'order', weight: 2, fits: hasOwn, do: oneMore },
+  {
+    name: 'one more',
+    at: 'order',
+    weight: 2,
+    fits: async (waiter) => (await hasOwn(waiter)) && !(await isLeftToRoom(waiter)),
+    do: oneMore,
+  },
   { name: 'one less', at: 'order', weight: 2, fits: hasOwn, do: oneLess },
   { name: 'remove a dish', at: 'order', weight: 2, fits: hasSeveral, do: remove },
   // Then the guest gets money back.
