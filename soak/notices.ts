@@ -12,7 +12,7 @@ const CASH_BACK = 'Give this back in cash';
 /** What may be asked or told at any time, with the waiter's answer. */
 const ASKED: [question: string | RegExp, reply: string][] = [
   // A part payment whose dialog was cut off.
-  [/(Cash|Card|Harbour Law|Brindlecove Hotel) [\d.]+(,|:)/, 'OK'],
+  [/(Cash|Card|Harbour Law|Brindlecove Hotel) [\d.]+:/, 'OK'],
   ['Changed since the ticket was printed', 'OK'],
   [CASH_BACK, 'OK'],
   ['Nothing is due', 'Yes'],
@@ -59,6 +59,17 @@ const isShown = (notice: Locator): Promise<boolean> => notice.isVisible().catch(
 const isGone = (notice: Locator): Promise<unknown> =>
   notice.waitFor({ ...QUICKLY, state: 'hidden' }).catch(() => undefined);
 
+/** Gives what it has said, once it has gone: a tap may fail though it has hit. */
+async function read(notice: Locator, reply: string): Promise<string> {
+  const shown = (await notice.elementHandle(QUICKLY))!;
+  const message = await shown.innerText();
+  await button(notice, reply)
+    .tap(QUICKLY)
+    .catch(() => undefined);
+  await shown.waitForElementState('hidden', QUICKLY);
+  return message;
+}
+
 /** Has all that may come up at any time answered, in whatever job. */
 export async function answerNotices(waiter: Waiter): Promise<void> {
   const { page, evening } = waiter;
@@ -80,8 +91,7 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
   for (const [question, reply] of ASKED) {
     const asked = alertOn(page).filter({ hasText: question });
     await whenever(asked, async () => {
-      const message = await asked.innerText(QUICKLY);
-      await button(asked, reply).tap(QUICKLY);
+      const message = await read(asked, reply);
       if (question === CASH_BACK) books.drawers.giveBack(message);
       books.payments.tell(message);
     });
@@ -89,8 +99,7 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
   for (const word of TOLD) {
     const told = alertOn(page).filter({ hasText: word });
     await whenever(told, async () => {
-      const message = await told.innerText(QUICKLY);
-      await button(told, 'OK').tap(QUICKLY);
+      const message = await read(told, 'OK');
       for (const book of [books.outsiders, books.rooms]) book.tell(message);
       waiter.noticesRead++;
     });
