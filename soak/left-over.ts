@@ -101,7 +101,7 @@ export async function saveRestored(waiter: Waiter): Promise<void> {
       .leaveOrder(items, () => press(page, 'Save'))
       .catch(async (failure: unknown) => {
         // Right under his finger.
-        if (failure instanceof Reloaded || !mayGo || !(await hasLeftOrder(waiter))) throw failure;
+        if (failure instanceof Reloaded || !mayGo || (await waiter.hasOrder())) throw failure;
       });
   }
   // A table that was seated without an order.

@@ -276,7 +276,7 @@ export class Waiter {
     else this.count('left by themselves');
   }
 
-  private async hasOrder(): Promise<boolean> {
+  async hasOrder(): Promise<boolean> {
     return Object.keys((await this.read()).items).length > 0;
   }
 
