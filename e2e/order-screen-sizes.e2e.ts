@@ -97,6 +97,15 @@ for (const [width, height] of [
       expect(new Set(places).size).toBe(1);
     }
     expect(await rowsOf(button(lines(page), LONG_WORD))).toBe(1);
+    const middles = await line(page, LONG_NAME)
+      .locator('> :is(.icon-btn, .name)')
+      .evaluateAll((cells) =>
+        cells.map((cell) => {
+          const { y, height } = cell.getBoundingClientRect();
+          return Math.round(y + height / 2);
+        }),
+      );
+    expect(middles[0]).toBe(middles[1]);
 
     await openSettlement(page);
     for (const key of await settlement(page).locator('.keypad button:enabled').all())

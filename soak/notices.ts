@@ -61,7 +61,7 @@ const isGone = (notice: Locator): Promise<unknown> =>
 
 /** Gives what it has said, once it has gone: a tap may fail though it has hit. */
 async function read(notice: Locator, reply: string): Promise<string> {
-  const shown = (await notice.elementHandle(QUICKLY));
+  const shown = await notice.elementHandle(QUICKLY);
   const message = await shown.innerText();
   await button(notice, reply)
     .tap(QUICKLY)

@@ -176,6 +176,8 @@ describe('closing over a payment', () => {
     await counter.press('Settle');
     await expect.poll(() => document.querySelector('ion-toast')?.message).toContain('Now take the rest');
     expect(button('Save').elements()).toEqual([]);
+    await counter.press('Close');
+    await answer('Cash 1.00Now take the rest', 'No');
   });
 
   it('says of one that was refused where to enter it', async () => {
@@ -232,17 +234,17 @@ describe('a saved order', () => {
     const saved = await counter.savedOrder();
     await counter.open(saved);
     await counter.add();
-    await expect.poll(storedUnsavedOrders).toHaveLength(1);
+    counter.till.pay(counter.order);
+    await expect.poll(() => storedUnsavedOrders()[0]?.modified.paymentdata).toHaveLength(1);
     const { foliounkid } = saved.guestdata;
     await demo('table/folio', { where: { foliounkid }, set: { guestdata: { isvoid: 1 } } });
     // Neither to recall an order nor to cancel one.
     counter.setPrivileges('72 95');
-    const [{ modified }] = storedUnsavedOrders();
-    await counter.open(await TestBed.inject(OrderActions).resume(modified));
+    await counter.open(await TestBed.inject(OrderActions).recall(saved.guestdata));
     await answer('changed on another terminal', 'OK');
     expect(counter.order.orderdata).toHaveLength(2);
     await counter.press('Close');
-    await answer(LEAVE, 'Yes');
+    await answer('Your payment was not recorded', 'Yes');
     await expect.poll(storedUnsavedOrders).toEqual([]);
   });
 

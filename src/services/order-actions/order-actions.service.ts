@@ -97,23 +97,21 @@ export class OrderActions {
     return orders && [orders].flat();
   }
 
-  /** The order for the order screen, which takes the lock. With `toSettle` the right to settle decides. */
+  /**
+   * The order for the order screen, which takes the lock. With `toSettle` the right to settle decides. Whoever has left changes
+   * on it unsaved needs no right, and must be able to give them up even if others have voided it since.
+   */
   recall(keys: OrderKeys, { toSettle = false, evenVoid = false } = {}): Promise<OrderRecord | undefined> {
-    return this.failures.attempt(() =>
-      toSettle ? this.orderOp.initSettleOrder(keys) : this.orderOp.recallOrder(keys, { evenVoid }),
-    );
+    return this.failures.attempt(() => {
+      if (toSettle) return this.orderOp.initSettleOrder(keys);
+      if (hasUnsavedChanges([keys.foliounkid])) return this.orderOp.getOrder(keys, { evenVoid: true });
+      return this.orderOp.recallOrder(keys, { evenVoid });
+    });
   }
 
-  /**
-   * For what the user has left unsaved: the order screen finds his changes by the order's key. Others may have paid or voided
-   * it since, and he must still be able to give them up.
-   */
+  /** What the user has left unsaved. The order screen finds it by the order's key; a new order is only here. */
   resume(order: OrderRecord): Promise<OrderRecord | undefined> {
-    const { foliounkid } = order.guestdata;
-    if (!foliounkid) return Promise.resolve(order);
-    // It has been finished since the list was read.
-    if (!hasUnsavedChanges([foliounkid])) return this.recall(order.guestdata);
-    return this.failures.attempt(() => this.orderOp.getOrder(order.guestdata, { evenVoid: true }));
+    return order.guestdata.foliounkid ? this.recall(order.guestdata) : Promise.resolve(order);
   }
 
   /** The order to print or to look at: the lock is checked, no right. */

@@ -118,12 +118,12 @@ export class PaymentJournal {
 
   /** Without an id, it is on whatever card its order was waiting for. Gives the order's name, if that is known. */
   noteVerdict({ folioUnkId, cmnpgtransactionid }: GatewayResult): string | undefined {
-    const isDecided = (entry: PaymentUnderWay) =>
+    const isDecided = (entry: PaymentUnderWay): entry is AwaitedCard =>
       isAwaited(entry) &&
       (cmnpgtransactionid
         ? sameId(entry.transaction, cmnpgtransactionid)
         : sameId(entry.foliounkid, folioUnkId));
-    const decided = this.all.filter(isAwaited).find(isDecided);
+    const decided = this.all.find(isDecided);
     this.store(this.all.filter((entry) => !isDecided(entry)));
     return decided && nameOf(decided);
   }

@@ -5,7 +5,7 @@ import { ReasonType } from '../../../core/enumerations.ts';
 import { escapeHtml } from '../../../core/html.ts';
 import { NetworkStatusService } from '../../../core/network/network-status.service.ts';
 import { Privilege } from '../../../core/privileges.ts';
-import { text } from '../../../core/texts/text.ts';
+import { text, type TextKey } from '../../../core/texts/text.ts';
 import { wordsOfDishes } from '../../../order/approval-words.ts';
 import { spentRewards } from '../../../order/discounts/spent-rewards.ts';
 import type { OrderRecord } from '../../../order/engine/order-record.ts';
@@ -61,15 +61,22 @@ export class CancelCheck {
     this.keepReason(order, wordsOfDishes(takenOff)).catch(this.failures.log);
   }
 
-  private confirmBox({ modified, refused }: UnsavedOrderEntry): Promise<boolean | undefined> {
+  private confirmBox(entry: UnsavedOrderEntry): Promise<boolean | undefined> {
+    const { modified } = entry;
     const payments = unsavedPayments(modified);
-    const advice = refused && !isNew(modified) ? 'order.lbl_payment_refused' : 'order.lbl_payment_unsaved';
     const question = payments.length
-      ? `<b>${escapeHtml(payments.join(', '))}</b><br>${text(advice)}`
+      ? `<b>${escapeHtml(payments.join(', '))}</b><br>${text(this.adviceOnPayments(entry))}`
       : text('common.lbl_confirm_for_leave');
     const title = text('common.lbl_confirm_leave');
     const lost = spentRewards(unsavedRewardsOn(modified));
     return unlessDismissed(this.zqAlert.confirm(question + lost, title, { orNo: true, danger: true }));
+  }
+
+  private adviceOnPayments({ modified, refused, outdated }: UnsavedOrderEntry): TextKey {
+    if ((refused || outdated) && !isNew(modified)) return 'order.lbl_payment_refused';
+    const maySave =
+      this.common.orderPrivilege().canFinishOrder || this.orderOp.calculateOrderAmount(modified).baldue <= 0;
+    return maySave ? 'order.lbl_payment_unsaved' : 'order.lbl_pay_rest_to_store';
   }
 
   private async checkCancelReason(order: OrderRecord): Promise<boolean> {
