@@ -338,8 +338,8 @@ it('a sale that goes up as its user signs out is told once somebody is back', as
   expect(await salesOf()).toEqual([]);
   till.storage.add('islogin', true);
   till.storage.add('APP_terminalMapping', printers);
-  await catchUp();
-  await expect.poll(salesOf).toHaveLength(1);
+  // The synchronisation may still be at its note.
+  await expect.poll(() => catchUp().then(salesOf)).toHaveLength(1);
 });
 
 it("a guest's bill that he pays by phone after eating is told by the till that has accepted it", async () => {
