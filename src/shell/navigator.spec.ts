@@ -30,7 +30,8 @@ it('lets the second half of a double tap choose nothing on the page that the fir
   const chosen = vi.fn();
   document.addEventListener('click', chosen);
   nav.attach({ setRoot: vi.fn(), push: vi.fn(), pop: vi.fn() } as unknown as IonNav);
-  let now = performance.now();
+  // Long ago, or what covers the spot would still lie there for the next test.
+  let now = performance.now() - 60_000;
   const tap = (after: number) => {
     const click = new MouseEvent('click', { bubbles: true, detail: 1 });
     Object.defineProperty(click, 'timeStamp', { value: (now += after) });
