@@ -77,6 +77,13 @@ describe('where a job prints', () => {
     expect(alert).toHaveBeenCalledOnce();
   });
 
+  it('tells nobody on the login page of a print that has outlasted its session', async () => {
+    const alert = await arrange({ serverOn: false });
+    storage.add('islogin', false);
+    expect(await TestBed.inject(PeripheralService).checkCloudPrintStatus()).toBe('not active');
+    expect(alert).not.toHaveBeenCalled();
+  });
+
   it('stays as it was when the back office refuses the count', async () => {
     await arrange({ serverOn: false });
     storage.add('cloudPrintStatus', true);

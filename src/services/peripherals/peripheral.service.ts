@@ -138,7 +138,8 @@ export class PeripheralService implements OnDestroy {
   async checkCloudPrintStatus(isKnown = false): Promise<CloudPrintStatus> {
     const decision = await this.decide();
     const status = typeof decision === 'string' ? 'not active' : decision;
-    if (typeof decision === 'string' && !isKnown)
+    // A print may outlast its session, whose texts have gone: whoever signs in next finds it in the dock.
+    if (typeof decision === 'string' && !isKnown && this.storage.read('islogin'))
       this.failures.tell(text('front_common.lbl_warning'), text(decision));
     if (status !== this.storage.read('cloudPrintStatus')) this.storage.add('cloudPrintStatus', status);
     return status;

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered, messageOf } from '../../../core/api/refusal.ts';
 import { escapeHtml } from '../../../core/html.ts';
+import { StorageService } from '../../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
 import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { Failures } from '../../../ui/failures.ts';
@@ -37,6 +38,7 @@ export class HotelBooks {
   private readonly accountPostings = inject(AccountPostings);
   private readonly roomVoids = inject(RoomVoids);
   private readonly reversals = inject(Reversals);
+  private readonly storage = inject(StorageService);
   private readonly zqAlert = inject(AlertService);
   private readonly failures = new Failures('ORDEROPERATION');
 
@@ -218,8 +220,8 @@ export class HotelBooks {
       return true;
     } catch (failure) {
       this.failures.log(failure);
-      // The line went before anything had left for the hotel: it hears of it by and by.
-      if (isUnanswered(failure)) return false;
+      // The line went before anything had left for the hotel, or the session has ended: it hears of it by and by.
+      if (isUnanswered(failure) || !this.storage.read('islogin')) return false;
       const isLost = failure instanceof NeverAnswered;
       const words = [orderName(order.guestdata), messageOf(failure) || fallback];
       if (isLost && chargesInDoubt(order, this.reversals).length)

@@ -442,6 +442,15 @@ describe('payments on a hotel account', () => {
     expect(tell).not.toHaveBeenCalled();
   });
 
+  it('are told later, without a word, when their user has signed out meanwhile', async () => {
+    const order = await paidOnAccount('CASH');
+    await refuseOnce('integration_settings/getdata', 'Session Expired');
+    till.storage.add('islogin', false);
+    const tell = vi.spyOn(Failures.prototype, 'tell');
+    await TestBed.inject(OutsideBooks).beforeStoring([order]);
+    expect(tell).not.toHaveBeenCalled();
+  });
+
   it('are not charged again while nobody knows of the first charge, and each void says so', async () => {
     const saved = await till.save(await paidOnAccount('ACCT'));
     await fault('posting:accountchargevoid', 'lose-request', { times: 99 });
