@@ -62,13 +62,17 @@ async function saveNamed(waiter: Waiter): Promise<void> {
 }
 
 async function saveInRooms(waiter: Waiter): Promise<void> {
-  const { evening } = waiter;
+  const { page, evening } = waiter;
   if (!evening.online) await waiter.setOnline(true);
   await waiter.goToRooms();
   for (const room of evening.ownRooms) {
     if (!(await waiter.room(room).innerText()).includes('Not saved')) continue;
     await waiter.room(room).locator('.body').tap();
-    await saveRestored(waiter);
+    const order = menuSide(page).locator('.tile').first();
+    await expect(order.or(waiter.alert).or(waiter.guestForm).first()).toBeVisible();
+    // Its room has paid it right under his finger.
+    if (await waiter.guestForm.isVisible()) await waiter.closePanel();
+    else await saveRestored(waiter);
     await expect(waiter.room(room)).toBeVisible();
   }
   await waiter.goToFloor();

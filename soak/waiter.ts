@@ -89,6 +89,7 @@ export class Waiter {
   onDelicateMoment?: () => void;
   /** Its first table. */
   readonly floor: Locator;
+  readonly guestForm: Locator;
   private reloadAt = Infinity;
 
   constructor(page: Page, evening: Evening, dice: Dice) {
@@ -96,6 +97,7 @@ export class Waiter {
     this.evening = evening;
     this.dice = dice;
     this.floor = page.locator('page-dinein .table-tile').first();
+    this.guestForm = page.locator('order-information');
     this.alert = objectionOn(page);
   }
 
@@ -244,9 +246,10 @@ export class Waiter {
     return sheets;
   }
 
-  /** It may have gone by itself. */
+  /** Or the form for new guests, which a tap brings if the last order has just gone. The panel may have gone by itself, too. */
   async closePanel(): Promise<void> {
-    await button(panel(this.page), 'Close')
+    await button(panel(this.page).or(this.guestForm), 'Close')
+      .first()
       .tap({ timeout: 3000 })
       .catch(() => undefined);
   }

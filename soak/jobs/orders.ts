@@ -8,8 +8,7 @@ import type { Waiter } from '../waiter.ts';
 import { orderDish } from './lines.ts';
 
 async function serveTable(waiter: Waiter): Promise<void> {
-  const { dice, page, evening } = waiter;
-  const guestForm = page.locator('order-information');
+  const { dice, page, evening, guestForm } = waiter;
   waiter.table = dice.pick(dice.oneIn(3) ? evening.sharedTables : evening.ownTables);
   // Most of what is done at a table needs the back office.
   if (!evening.online && dice.oneIn(2)) await waiter.setOnline(true);

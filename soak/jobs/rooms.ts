@@ -68,7 +68,7 @@ async function postInstead(waiter: Waiter): Promise<void> {
 async function serveRoom(waiter: Waiter): Promise<void> {
   const { page, dice, evening } = waiter;
   await waiter.goToRooms();
-  const guestForm = page.locator('order-information');
+  const { guestForm } = waiter;
   const room = waiter.room(dice.pick(evening.ownRooms));
   await waiter.open(panel(page).or(guestForm).first(), () => room.locator('.body').tap());
   if (await guestForm.isVisible()) {
