@@ -52,16 +52,27 @@ export async function isOwnPaid(waiter: Waiter, dishes: string[]): Promise<boole
   return (await ownPaid(waiter)).some(({ folio }) => dishes.some((dish) => dish in itemsIn(folio)));
 }
 
+/** Elsewhere, somebody without a line may be paying the same order. */
+async function voidable(waiter: Waiter): ReturnType<typeof ownPaid> {
+  const { ownTables, ownRooms } = waiter.evening;
+  const places = [...ownTables, ...ownRooms];
+  return (await ownPaid(waiter)).filter(({ folio: { guestdata } }) =>
+    places.includes(guestdata.table_name || guestdata.room_no),
+  );
+}
+
 const hasPaidOnes = async (waiter: Waiter) => {
   const { rooms, invoices } = waiter.evening.books;
-  return (rooms.isOpen || invoices.isOpen) && (await isConnected(waiter)) && !!(await ownPaid(waiter)).length;
+  return (
+    (rooms.isOpen || invoices.isOpen) && (await isConnected(waiter)) && !!(await voidable(waiter)).length
+  );
 };
 
 /** The guest has complained. Whoever was told of the sale must hear of this. */
 async function voidPaid(waiter: Waiter): Promise<void> {
   const { page, dice, login, evening } = waiter;
   const { orders, payments } = evening.books;
-  const { folio, taken } = dice.pick(await ownPaid(waiter));
+  const { folio, taken } = dice.pick(await voidable(waiter));
   await openFromMenu(page, 'Order summary');
   await summary(page)
     .getByRole('tab', { name: /^Settled/ })
