@@ -45,7 +45,8 @@ export class EarlierSaves {
         this.storedCopies.of([sent], signal),
       );
       const before = sent.pushed?.cutOff;
-      if (copy && before && holdsNews(copy, before)) arrived = copy;
+      // A new order is there because of it, also if the kitchen has yet to hear of its dishes.
+      if (copy && before && (!sent.guestdata.foliounkid || holdsNews(copy, before))) arrived = copy;
       if (copy && isRenumbered(sent, copy))
         this.eventListener.publish('app:orderRenumbered', {
           was: sent.guestdata.display_order_no,
