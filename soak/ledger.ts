@@ -149,7 +149,9 @@ export class Ledger implements Book {
     change.after = after;
     const { notes } = change.before;
     const said = Object.entries(after.notes).filter(([dish, note]) => notes[dish] !== note);
-    for (const [dish, note = ''] of said) this.notesOf(dish).add(note);
+    // Of what was known before, a refusal takes nothing back.
+    const added = said.filter(([dish, note = '']) => !this.notesOf(dish).has(note));
+    for (const [dish, note = ''] of added) this.notesOf(dish).add(note);
     return {
       becomes: (items) => void (change.after = { ...change.after, items }),
       told: () => {
@@ -165,7 +167,7 @@ export class Ledger implements Book {
         if (wasTried) change.after = change.earlier.pop()!;
         if (wasTried || change.fate === 'told') return;
         changes.splice(changes.indexOf(change), 1);
-        for (const [dish, note = ''] of said) this.notesOf(dish).delete(note);
+        for (const [dish, note = ''] of added) this.notesOf(dish).delete(note);
       },
     };
   }

@@ -55,6 +55,12 @@ export class Payments implements Book {
     for (const [, number] of orders.matchAll(/#(\S+)/g)) this.paidTwice.add(number);
   }
 
+  /** With an order that is voided goes what was left on it, such as the tip of a payment that was taken back. */
+  async giveUp(order: Items, office: BackOffice): Promise<void> {
+    const stored = await storedAs(order, office);
+    for (const what of stored ? takenOn(stored, await signsIn(office)) : []) this.takeBack(what);
+  }
+
   /** Two who take back the same payment would do it once. */
   isOwn(by: string, what: string): boolean {
     const takers = this.takers.get(what);

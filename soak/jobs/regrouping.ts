@@ -167,7 +167,9 @@ async function change(
 
 async function voidOrder(waiter: Waiter): Promise<void> {
   const card = await chooseOrder(waiter);
-  if (waiter.evening.books.orders.mayBePaid(card.items)) return;
+  const { office, books } = waiter.evening;
+  if (books.orders.mayBePaid(card.items)) return;
+  await books.payments.giveUp(card.items, office);
   await change(waiter, card, { items: {}, notes: {} }, 'voided orders', [
     action(waiter, 'Void'),
     // Where portions are counted, it also offers to write them off.
