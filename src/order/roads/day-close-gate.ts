@@ -2,18 +2,20 @@ import { inject, Injectable } from '@angular/core';
 import { accepted, isAccepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { escapeHtml } from '../../core/html.ts';
 import { Privilege } from '../../core/privileges.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
-import type { Numeric } from '../../core/records/values.ts';
+import { isOn, type Numeric } from '../../core/records/values.ts';
 import { text } from '../../core/texts/text.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { unlessDismissed } from '../../ui/modal/dialog.ts';
 import { ManagerGate } from '../../ui/manager/manager-gate.ts';
 import { ModalService } from '../../ui/modal/modal.service.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
 import { AFTER_HOURS, dayOf, type GatedOperation, isPastDayCloseHours } from './day-close.rules.ts';
 import { Failures } from '../../ui/failures.ts';
 
@@ -66,6 +68,14 @@ export class DayCloseGate {
   /** True only when the back office says that the outlet has moved on to another working date. */
   async checkSystemDate(): Promise<boolean> {
     return this.workingDay !== dateText(new Date()) && this.hasMovedOn();
+  }
+
+  /** Whether its day is over: once paid, the order stays as it is. */
+  hasClosedDayOf({ guestdata }: OrderRecord): boolean {
+    const isClosing = isOn(this.common.getOutletConfig('general')?.activatedayclose);
+    // After an early close, orders may still bear the calendar's date.
+    const today = dayOf(DateTimeUtil.getWorkingDateTimeString());
+    return isClosing && [this.workingDay, today].every((day) => dayOf(guestdata.time) < day);
   }
 
   /**

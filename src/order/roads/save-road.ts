@@ -13,9 +13,10 @@ import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { arrivalOf } from '../engine/arrival.ts';
 import { isLive } from '../engine/line-facts.ts';
-import type { OrderRecord } from '../engine/order-record.ts';
+import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
-import { isTakenHere } from '../engine/payment-facts.ts';
+import { isTakenHere, isVoidedHere } from '../engine/payment-facts.ts';
+import { isExternalPosting } from '../engine/settlement/tenders.ts';
 import { Failures } from '../../ui/failures.ts';
 import { CashBack } from './cash-back.ts';
 import { DayCloseGate } from './day-close-gate.ts';
@@ -116,6 +117,9 @@ export class SaveRoad {
 
   private async saveOnline(order: OrderRecord): Promise<SaveResult> {
     if (await this.earlierSaves.areInTheWay(order)) return { status: 'orderchanged' };
+    // It would be refused once the hotel has taken the charge back, and nobody here can charge the room again.
+    if (this.dayCloseGate.hasClosedDayOf(order) && order.paymentdata.some(isRoomVoidedHere))
+      throw new Refusal(text('payment.lbl_room_day_closed'));
     let sent = order;
     let reply, arrived;
     try {
@@ -241,3 +245,5 @@ export class SaveRoad {
     return { status: 'success', foliounkid: '', data: { ...saved, edition: saved.draft, draft: undefined } };
   }
 }
+
+const isRoomVoidedHere = (payment: PaymentLine) => isVoidedHere(payment) && isExternalPosting(payment);

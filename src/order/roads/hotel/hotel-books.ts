@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered, messageOf } from '../../../core/api/refusal.ts';
+import { Common } from '../../../core/common.ts';
 import { escapeHtml } from '../../../core/html.ts';
 import { StorageService } from '../../../core/records/storage.service.ts';
 import { text, type TextKey } from '../../../core/texts/text.ts';
@@ -29,6 +30,7 @@ import { NeverAnswered, Reversals } from '../reversals.ts';
 import { asVoid } from '../void.rules.ts';
 import { AccountCharges } from './account-charges.ts';
 import { AccountPostings } from './account-postings.ts';
+import { chargedRoomOf } from './posting-forms.ts';
 import { RoomVoids } from './room-voids.ts';
 
 /** Has hotels hold what `engine/outside/hotel.ts` says. Their refusals are shown, with the order, and stop nothing. */
@@ -177,11 +179,15 @@ export class HotelBooks {
     message: (names: string) => string,
     noteRead: (payment: PaymentLine) => void,
   ): Promise<void> {
-    const concerned = orders.filter((order) => find(order).length);
-    if (!concerned.length) return;
-    const payments = concerned.flatMap(find);
-    const names = concerned.map(({ guestdata }) => orderName(guestdata)).join(', ');
-    const alert = this.zqAlert.showAlertMessage(text('common.lbl29'), escapeHtml(message(names)));
+    const payments = orders.flatMap(find);
+    if (!payments.length) return;
+    const names = new Set(
+      orders.flatMap((order) => find(order).map((payment) => chargeName(order, payment))),
+    );
+    const alert = this.zqAlert.showAlertMessage(
+      text('common.lbl29'),
+      escapeHtml(message([...names].join(', '))),
+    );
     if (await unlessDismissed(alert)) payments.forEach(noteRead);
   }
 
@@ -191,7 +197,7 @@ export class HotelBooks {
         ? this.roomVoids.takeBack(order, payment)
         : this.accountPostings.takeBack(payment);
     const fallback = text('payment.lbl_room_charge_not_voided');
-    const isDone = await this.attempt(order, request, isQuiet, fallback);
+    const isDone = await this.attempt(order, request, isQuiet, fallback, chargeName(order, payment));
     for (const { kind, mark } of isDone ? [] : voidsOf(payment))
       if (!this.reversals.isDone(kind, mark)) this.reversals.owe(kind, mark);
     return isDone;
@@ -214,6 +220,7 @@ export class HotelBooks {
     posting: () => Promise<unknown>,
     isQuiet: boolean,
     fallback = text('payment.lbl_hotel_unanswered'),
+    name = orderName(order.guestdata),
   ): Promise<boolean> {
     try {
       await posting();
@@ -223,13 +230,21 @@ export class HotelBooks {
       // The line went before anything had left for the hotel, or the session has ended: it hears of it by and by.
       if (isUnanswered(failure) || !this.storage.read('islogin')) return false;
       const isLost = failure instanceof NeverAnswered;
-      const words = [orderName(order.guestdata), messageOf(failure) || fallback];
+      const words = [name, messageOf(failure) || fallback];
       if (isLost && chargesInDoubt(order, this.reversals).length)
         this.tellOfDoubts(order).catch(this.failures.log);
       else if (isLost || !isQuiet) this.failures.tell(text('common.lbl29'), words.filter(Boolean).join(': '));
       return false;
     }
   }
+}
+
+/** A charged room as its payment names it: the order may be for another one by now. */
+function chargeName({ guestdata }: OrderRecord, payment: PaymentLine): string {
+  if (!effectsOf(payment).room) return orderName(guestdata);
+  const { room, guestname } = chargedRoomOf(guestdata.roominfo, payment);
+  const charge = [room, guestname, new Common().toFixDecimal(payment.amount)].filter(Boolean).join(', ');
+  return orderName({ display_order_no: guestdata.display_order_no, room_no: charge });
 }
 
 /** Taken here, and not in `stored`, where one that was taken anew may have the same charge. A room's posting stores it. */

@@ -144,8 +144,9 @@ describe('taking a room charge back', () => {
 
   it('tells once when only the payment is voided, and nobody can take the charge back from here', async () => {
     const order = await reread(await post(await roomOrder('ROOM')));
+    const { display_order_no: number } = Object.assign(order.guestdata, { room_no: '201', fname: 'Lucas' });
     const saved = await till.save(till.pay(voidPayment(order)));
-    await answer('must be taken back at the hotel', 'OK');
+    await answer(`must be taken back at the hotel: ${number} (101, Nora Whitlock, `, 'OK');
     expect(await charges()).toMatchObject([{ voided: false }]);
     await till.save(till.addLine(saved, 2));
     expect(document.body.textContent).not.toContain('must be taken back');
@@ -169,6 +170,35 @@ describe('taking a room charge back', () => {
     await later.settle();
     expect(document.body.textContent).not.toContain('must be taken back');
     expect(till.storage.read('unheardOrders')).toEqual([]);
+  });
+
+  it.each([
+    ['1', '2020-02-29 20:00:00', true],
+    ['0', '2020-02-29 20:00:00', true],
+    ['0', undefined, false],
+  ])(
+    'after an early close (orders dated by it: %s) leaves the charge of an order of %s: %s',
+    async (workingtrandate, time, isLeft) => {
+      const order = voidPayment(await reread(await post(await roomOrder('LODGE'))));
+      order.guestdata.time = time ?? order.guestdata.time;
+      const terminal = structuredClone(till.storage.read('selectedTerminal')!);
+      Object.assign(terminal.outletconfig.general!, { workingtrandate, workingdate: '2099-01-01' });
+      till.storage.add('selectedTerminal', terminal);
+      // Its save would be refused, but only after the hotel has been told.
+      const saving = till.save(till.pay(order));
+      if (isLeft) await expect(saving).rejects.toThrow('only the hotel can change');
+      else await saving;
+      expect(await charges()).toMatchObject([{ voided: !isLeft }]);
+    },
+  );
+
+  it('names the room that an outside hotel still charges', async () => {
+    const order = voidPayment(await reread(await post(await roomOrder('LODGE'))));
+    Object.assign(order.guestdata, { room_no: '201', fname: 'Lucas' });
+    const tell = vi.spyOn(TestBed.inject(AlertService), 'showAlertMessage');
+    await refuseOnce('posting:chargepost', 'The folio is closed.');
+    await till.save(till.pay(order));
+    await expect.poll(() => tell.mock.lastCall?.[1]).toMatch(/\(101, Nora Whitlock, .*The folio is closed/);
   });
 
   it('negates an outside charge as it was made, once, however the order is edited and saved', async () => {
