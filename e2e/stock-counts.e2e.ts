@@ -123,6 +123,8 @@ test('a count is typed, imported, approved and processed @phone', async ({ page,
   await inv.show(page, /PS-0004.*Approved/s);
   expect(await inv.stockOnHand(office, WINE)).toBe(24);
   await inv.act(page, 'Process');
+  // The candles that were found this morning had lain there.
+  await inv.answer(page, 'No, only papers came late or were corrected');
   await inv.show(page, /PS-0004.*Processed/s);
   expect(await inv.stockOnHand(office, WINE)).toBe(120);
   expect(await inv.printed(page)).toMatch(/box\s+10\s+2\s+8\s+5.00\s+40.00/);
@@ -317,13 +319,13 @@ test('what was mended on paper, or found by a newer count, is not booked again',
   await processed('PS-0008');
   expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 10);
 
-  // The note is written on the next day, and bears its date.
-  await count(flour - 17, false, 'Flour');
+  // The note is written on the next day, and bears its date. It explains all but half a kilo.
+  await count(flour - 17.5, false, 'Flour');
   await move(dayAfter(day), -7, 'Flour');
   await process('PS-0009');
   await inv.answer(page, 'No, only papers came late or were corrected');
   await processed('PS-0009');
-  expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 17);
+  expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 17.5);
 });
 
 test('wastage keeps its sign, and a void takes production back', async ({ page, office }) => {

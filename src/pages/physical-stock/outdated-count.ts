@@ -71,8 +71,7 @@ async function findOthers(
 
   // An older one that was processed or voided since has changed what this one's day began with.
   const isUnexplained = ({ line, then, sure, all }: Standing) =>
-    !(then === undefined ? isSameStock(numberOf(line.bookstock), all) : isSameStock(then, sure)) &&
-    !clashes.some((clash) => clash.line === line);
+    !(then === undefined ? isSameStock(numberOf(line.bookstock), all) : isSameStock(then, sure));
   for (let back = 1; back <= DAYS_BACK && standings.some(isUnexplained); back++) {
     const day = dayAfter(first, -back);
     await Promise.all([search(day), searchVoided(day)]);
@@ -91,8 +90,11 @@ function besides({ line, since, then, until, sure, all, latest }: Standing, clas
   const old = numberOf(line.bookstock);
   const without = then === undefined ? old + bookedBeyond() : sure + bookedBeyond(since);
   const withDay = until ? all + bookedBeyond(until) : without;
-  // A later day's papers say themselves that goods moved later, unless they make good just what was missing.
-  return { line, old, without, with: isSameStock(latest, counted(line)) ? latest : withDay };
+  const missing = (stock: number) => Math.abs(stock - counted(line));
+  // A later day's papers say themselves that goods moved later, unless they make good most of what was missing.
+  const isMostlyMade = isSameStock(withDay, without) && missing(latest) * 2 <= missing(withDay);
+  const booked = isMostlyMade || isSameStock(latest, counted(line)) ? latest : withDay;
+  return { line, old, without, with: booked, isMade: isMostlyMade || isSameStock(booked, counted(line)) };
 }
 
 export async function readNews(
@@ -109,7 +111,7 @@ export async function readNews(
  *
  * What it found missing may have been mended on paper since, or booked by another count. Papers of the days before it
  * change its differences for certain, where that day's opening stock is known. Of those of its own day, and of a later one
- * that makes good just what was missing, only people know whether the goods had moved by then.
+ * that makes good most of what was missing, only people know whether the goods had moved by then.
  */
 export async function bringUpToDate(
   { standings, clashes, undone }: News,
@@ -148,7 +150,7 @@ export async function bringUpToDate(
   );
   // Papers that make good just what was missing are asked about apart from the day's sales.
   for (const isMade of [true, false]) {
-    const asked = unsure.filter((one) => isSameStock(one.with, counted(one.line)) === isMade);
+    const asked = unsure.filter((one) => one.isMade === isMade);
     const changes = asked.map((one) => ({ line: one.line, then: one.without, now: one.with }));
     const wasBefore = !asked.length || (await keeper.wasBefore(changes, isMade));
     if (wasBefore === undefined) return false;
