@@ -114,6 +114,21 @@ it('prints the receipt of a card that pays after all, when what was to be done w
   await expect.poll(() => till.printed).toContain('settleOrder');
 });
 
+it('prints the receipt of a paid card later, when its order cannot be read at once', async () => {
+  const till = await Till.open();
+  const { guestdata } = await leaveCardAtGateway(till);
+  await demo('gateway', { do: 'pay-silently' });
+  await fault('order/get', 'http');
+  TestBed.inject(SettlementDialog).showGatewayResult({ status: 'SUCCESS', folioUnkId: guestdata.foliounkid });
+  await dialogWith(text('payment.lbl_payment_processed'));
+  const journal = TestBed.inject(PaymentJournal);
+  await vi.waitFor(() => expect(till.storage.read('payment-under-way')).toHaveLength(1));
+  expect(journal.awaitedCards).toEqual([]);
+  void journal.tellInterrupted();
+  await answer(text('payment.lbl_is_recorded'), 'OK');
+  await expect.poll(() => till.printed).toContain('settleOrder');
+});
+
 it('says nothing new while the line is dead, and asks nothing once the order has been paid otherwise', async () => {
   const till = await Till.open();
   const order = await leaveCardAtGateway(till);

@@ -10,7 +10,7 @@ import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { AfterVerdict } from '../../services/settlement/after-verdict.ts';
 import { PaymentGatewayService } from '../../services/settlement/payment-gateway.service.ts';
-import { PaymentJournal } from '../../services/settlement/payment-journal.ts';
+import { type AwaitedCard, PaymentJournal } from '../../services/settlement/payment-journal.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
@@ -38,6 +38,7 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
   objPgResponse?: GatewayResult;
   /** The user may have moved on from it. */
   orderName?: string;
+  card?: AwaitedCard;
   /** The verdict is on the order that was being settled, so the screen is through with that order. */
   endsSettlement = false;
 
@@ -129,6 +130,9 @@ export class OnlinePaymentComponent extends Dialog<'abandoned'> implements OnIni
       { label: 'payment.lbl_transaction_date', value: date },
     ];
     if (status !== 'SUCCESS') return;
-    this.afterVerdict.paid(result, { isLate: !this.endsSettlement }).catch(this.failures.log);
+    this.afterVerdict.paid(result, { isLate: !this.endsSettlement }).catch((failure: unknown) => {
+      this.failures.log(failure);
+      if (this.card) this.journal.noteUnfollowed(this.card);
+    });
   }
 }

@@ -19,7 +19,7 @@ export class GatewayResults {
   settling?: OrderRecord;
 
   show(objPgResponse: GatewayResult): void {
-    const orderName = this.journal.noteVerdict(objPgResponse);
+    const { name: orderName, card } = this.journal.noteVerdict(objPgResponse);
     const foliounkid = this.settling?.guestdata.foliounkid;
     const endsSettlement = !!foliounkid && sameId(foliounkid, objPgResponse.folioUnkId);
     if (endsSettlement) {
@@ -27,7 +27,7 @@ export class GatewayResults {
       this.zqAlert.popAlert();
       this.modalCtrl.dismissAllOpenModel();
     }
-    const params = { objPgResponse, orderName, endsSettlement };
+    const params = { objPgResponse, orderName, card, endsSettlement };
     void unlessDismissed(this.modalCtrl.openFittedModal(OnlinePaymentComponent, params, 'pgResponse-modal'));
   }
 }

@@ -117,7 +117,7 @@ export class PaymentJournal {
   }
 
   /** Without an id, it is on whatever card its order was waiting for. Gives the order's name, if that is known. */
-  noteVerdict({ folioUnkId, cmnpgtransactionid }: GatewayResult): string | undefined {
+  noteVerdict({ folioUnkId, cmnpgtransactionid }: GatewayResult): { name?: string; card?: AwaitedCard } {
     const isDecided = (entry: PaymentUnderWay): entry is AwaitedCard =>
       isAwaited(entry) &&
       (cmnpgtransactionid
@@ -125,7 +125,15 @@ export class PaymentJournal {
         : sameId(entry.foliounkid, folioUnkId));
     const decided = this.all.find(isDecided);
     this.store(this.all.filter((entry) => !isDecided(entry)));
-    return decided && nameOf(decided);
+    return { name: decided && nameOf(decided), card: decided };
+  }
+
+  /** It has paid, but what follows that has failed: its receipt and the tax office still wait. */
+  noteUnfollowed(card: AwaitedCard): void {
+    // The user has read that it was paid: only that it is recorded is news.
+    const said = 'payment.lbl_outcome_unknown';
+    this.store([...this.all, { ...card, said, tab: undefined, isGivenUp: true }]);
+    this.askLater();
   }
 
   /** The user knows what has become of them, or has given them up. A guest may still pay by his card, though. */
