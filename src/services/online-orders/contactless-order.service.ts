@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isUnanswered, Refusal } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import { later } from '../../core/later.ts';
 import { sameId } from '../../core/records/values.ts';
@@ -12,6 +13,7 @@ import { OrderItemModel } from '../../order/engine/order-item-model.ts';
 import type { OrderHeader, OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { RatePlanResolver } from '../../order/engine/rate-plan-resolver.ts';
 import { OrderPrinter } from '../../order/ports.ts';
+import { dayOf } from '../../order/roads/day-close.rules.ts';
 import { OutsideBooks } from '../../order/roads/outside-books.ts';
 import { orderParams, orderTotals } from '../../order/order-arithmetic.ts';
 import { storedMaster } from '../../order/stored-master.ts';
@@ -251,6 +253,9 @@ export class ContactlessOrderService extends ContactlessClient {
     if (!header.foliounkid) {
       header.manageordno = Common.manageCentralizeOrder();
       header.display_order_no = orderParams.getNextKotNumber();
+      // Its day may have been closed while it waited.
+      const now = DateTimeUtil.getWorkingDateTimeString();
+      if (dayOf(header.time) !== dayOf(now)) header.time = now;
     }
     if (isSettled(order, this.common.getCurDigitsAfterDecimal())) header.generateReceiptNo = 1;
     header.terminalunkid = this.terminal;

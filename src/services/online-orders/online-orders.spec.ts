@@ -48,6 +48,8 @@ it("makes one order at the menu's prices of two acceptances, a lost reply and a 
     baseprice: 0.01,
     totalprice: 0.02,
   });
+  // It has waited while its day was closed.
+  entry.orderInfo.guestdata.time = '2020-02-29 23:00:00';
 
   await fault('contactless/updatestatus', 'lose-reply');
   expect([await cld._acceptOrder(entry), await cld._acceptOrder(entry)]).toEqual([true, false]);
@@ -58,6 +60,7 @@ it("makes one order at the menu's prices of two acceptances, a lost reply and a 
     (await demo<StoredFolio[]>('table/folio')).filter(({ guestdata }) => guestdata.contactless);
   const [first] = await orders();
   expect(first.orderdata[0].totalprice).toBe(totalprice);
+  expect(first.guestdata.time).not.toContain('2020');
 
   // Both additions were made to the same version of the order.
   for (const added of [await guestOrders('Table 1'), await guestOrders('Table 1')])
