@@ -70,7 +70,7 @@ export class DineInPage implements OnInit, AfterViewChecked {
     const at = leftTable ? this.floor.tables.findIndex((table) => sameId(table.tableunkid, leftTable)) : -1;
     if (at < 0) return;
     this.leftTable = null;
-    this.tiles.nativeElement.children[at].scrollIntoView({ block: 'center' });
+    this.tiles.nativeElement.children[at].scrollIntoView({ block: 'nearest' });
   }
 
   protected async onHeaderAction({ action }: HeaderActionEvent): Promise<void> {
