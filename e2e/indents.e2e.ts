@@ -228,7 +228,7 @@ test('approved indents become purchase orders', async ({ page, office }) => {
   await button(page.locator('ion-menu'), 'Market list').click();
   await inv.answer(page, 'Cancel');
   await button(page.locator('page-item-consolidate'), 'Purchase orders').click();
-  await inv.show(page, 'PO-0010');
+  await inv.show(page, 'PO-0009');
   await expect(inv.line(page, 'Hard cheese')).toContainText('3.00 kg');
 
   // The other tab's rows would offer what only a store may do.

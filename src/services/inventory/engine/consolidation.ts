@@ -44,7 +44,7 @@ export function consolidationLine(
   const granted = catalog.toBase(id, asked.auth_qty, unitunkid);
   const [stock, minimum] = [numberOf(level?.stock_on_hand), numberOf(level?.min_qty)];
   const left = tidy(stock - granted, stock);
-  const recomm_qty = left >= granted ? 0 : tidy((Math.abs(left) + minimum) / factor);
+  const recomm_qty = left >= granted ? 0 : tidy(Math.max(0, minimum - left) / factor);
   return {
     ...asked,
     stock_without_unit: stock,

@@ -244,12 +244,12 @@ describe('consolidation', () => {
 
   it('recommends by stock and minimum', () => {
     const lines = [100, 20, 15, 5, 0, -3].map((stock) => lineFor(asked(10), level(stock, 2)));
-    expect(lines.map((line) => line.recomm_qty)).toEqual([0, 0, 7, 7, 12, 15]);
-    expect(lines.map((line) => line.checked)).toEqual([false, false, true, true, true, true]);
+    expect(lines.map((line) => line.recomm_qty)).toEqual([0, 0, 0, 7, 12, 15]);
+    expect(lines.map((line) => line.checked)).toEqual([false, false, false, true, true, true]);
   });
 
   it("speaks in the line's unit", () => {
-    const boxes = lineFor(asked(2, '7'), level(30, 6));
+    const boxes = lineFor(asked(2, '7'), level(18, 6));
     expect(boxes).toMatchObject({ order_qty: '1.00', min_qty: 0.5, rate: '60.00' });
     const byTheBox = catalogOf({ unitunkid: '7', purchaserate: 60 });
     expect(lineFor(asked(2), undefined, byTheBox).rate).toBe('5.00');
