@@ -3,7 +3,7 @@ import { DiscountTarget } from '../../src/order/engine/discount-calculator.ts';
 import { OrderDataFilter } from '../../src/order/engine/order-data-filter.ts';
 import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
 import { round4 } from '../../src/order/engine/amounts.ts';
-import type { OrderItemLine, OrderRecord } from '../../src/order/engine/order-record.ts';
+import { type OrderItemLine, type OrderRecord, VoidKind } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { seedOf, UNTIMED } from '../../src/order/engine/testing/random-order.fixture.ts';
 import { accountEntries, accounts } from '../accounts/tables.ts';
@@ -439,6 +439,27 @@ it('expects cash in the drawer that it goes into, and less in the one that it is
   expect(giver.gained()).toBe(round4(20 - 2 * due));
   giver.call('cashiering/voidAll', { foliodetailunkid: accountEntries.all({ contractunkid })[0].id });
   expect(giver.gained()).toBe(-2 * due);
+});
+
+it('expects less in the drawer that a payment lies in when somebody without a shift corrects it', () => {
+  const [taker, corrector] = ['cashier', 'manager'].map(userId);
+  const { shiftunkid } = runningShift(taker) ?? startShift(taker, taker, dateTimeText(), []);
+  const ended = runningShift(corrector);
+  if (ended) endShift(ended, corrector, dateTimeText(), []);
+  const expected = () => drawerOf(shifts.get(shiftunkid)!).expectedamt;
+  const before = expected();
+  const payment = (userunkid: string, amount: number) => {
+    const [line] = open().pay(cash, amount).order.paymentdata;
+    return { ...line, userunkid };
+  };
+  const order = newOrder(open().add(soup, 2));
+  order.paymentdata = [payment(taker, totals(order).baldue)];
+  const paid = terminal('cashier').saveAndRead(order);
+  expect(expected()).toBeGreaterThan(before);
+  Object.assign(paid.paymentdata[0], { void: VoidKind.voidItem, updated: -1, voiduserunkid: corrector });
+  paid.paymentdata.push(payment(corrector, 5));
+  terminal().save(paid);
+  expect(round4(expected() - before)).toBe(5);
 });
 
 it('locks an order against others until it is saved or the lock is old', () => {

@@ -90,7 +90,10 @@ function substanceOf(header: OrderHeader): object {
   return rest;
 }
 
-/** What is given back leaves the drawer of whoever does it. The shift that has taken it counts what still stands. */
+/**
+ * What is given back leaves the drawer of whoever does it. The shift that has taken it counts what still stands. Who works
+ * without a shift gives it from there while that runs, and what is paid instead goes into it.
+ */
 function moveCash(folio: Folio, before: Folio): void {
   if (folio.voided?.absorbedBy) return;
   const live = ({ voided, paymentdata }: Folio) => (voided ? [] : paymentdata.filter(isLive));
@@ -101,6 +104,10 @@ function moveCash(folio: Folio, before: Folio): void {
     const taker = shifts.get(payment.shift ?? '');
     const giver = folio.voided?.teller ?? voiduserunkid ?? '';
     if (runningShift(giver)?.shiftunkid === taker?.shiftunkid) continue;
+    if (taker && !taker.closed_time && !runningShift(giver)) {
+      for (const line of folio.paymentdata.slice(before.paymentdata.length)) line.shift ??= taker.shiftunkid;
+      continue;
+    }
     const taking = { ...payment, exchangeamount: num(payment.exchangeamount) };
     bookTaking(giver, taking, 'out');
     if (taker && !taker.closed_time) bookTaking(taker.userunkid, taking, 'in');
