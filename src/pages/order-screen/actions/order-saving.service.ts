@@ -24,7 +24,7 @@ import { OrderSending } from './order-sending.service.ts';
 const SAVED = 'Successfully saved the order!';
 const TO_DO_NOTICE_MS = 4000;
 
-/** Saves, prints and settles the current order. */
+/** Saves and prints the current order. */
 @Injectable()
 export class OrderSaving {
   private readonly eventListener = inject(EventBus);
