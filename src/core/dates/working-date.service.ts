@@ -23,6 +23,11 @@ export class WorkingDateService {
   async fetchWorkingDate(): Promise<{ currentDate?: string }> {
     if (!this.isInForce || !this.internetService.online)
       return { currentDate: dateText(this.common.formatDate.getWorkingdate()) };
+    return this.askOffice();
+  }
+
+  /** Also where orders are dated on the device's. */
+  async askOffice(): Promise<{ currentDate?: string }> {
     const request = {
       url: 'dayclose/getCurrentWorkingDate',
       data: { outletunkid: this.common.getOutletID() },

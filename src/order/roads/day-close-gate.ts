@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { accepted, isAccepted } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { dateText } from '../../core/dates/date-forms.ts';
-import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { WorkingDateService } from '../../core/dates/working-date.service.ts';
 import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
@@ -70,12 +69,14 @@ export class DayCloseGate {
     return this.workingDay !== dateText(new Date()) && this.hasMovedOn();
   }
 
-  /** Whether its day is over: once paid, the order stays as it is. */
-  hasClosedDayOf({ guestdata }: OrderRecord): boolean {
-    const isClosing = isOn(this.common.getOutletConfig('general')?.activatedayclose);
+  /** Whether its day is over, perhaps since this login: once paid, the order stays as it is. */
+  async hasClosedDayOf({ guestdata }: OrderRecord): Promise<boolean> {
+    const { activatedayclose, workingtrandate } = this.common.getOutletConfig('general') ?? {};
+    const day = dayOf(guestdata.time);
     // After an early close, orders may still bear the calendar's date.
-    const today = dayOf(DateTimeUtil.getWorkingDateTimeString());
-    return isClosing && [this.workingDay, today].every((day) => dayOf(guestdata.time) < day);
+    if (!isOn(activatedayclose) || (!isOn(workingtrandate) && day >= dateText(new Date()))) return false;
+    const reply = await this.workingDateService.askOffice().catch(this.failures.log);
+    return day < (dayOf(reply?.currentDate) || this.workingDay);
   }
 
   /**

@@ -16,6 +16,7 @@ import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
 import { isTakenHere, isVoidedHere } from '../engine/payment-facts.ts';
+import { trailOf } from '../engine/settlement/account-trail.ts';
 import { isExternalPosting } from '../engine/settlement/tenders.ts';
 import { Failures } from '../../ui/failures.ts';
 import { CashBack } from './cash-back.ts';
@@ -117,9 +118,9 @@ export class SaveRoad {
 
   private async saveOnline(order: OrderRecord): Promise<SaveResult> {
     if (await this.earlierSaves.areInTheWay(order)) return { status: 'orderchanged' };
-    // It would be refused once the hotel has taken the charge back, and nobody here can charge the room again.
-    if (this.dayCloseGate.hasClosedDayOf(order) && order.paymentdata.some(isRoomVoidedHere))
-      throw new Refusal(text('payment.lbl_room_day_closed'));
+    // It would be refused once the hotel has taken the charge back, and nobody here could charge it again.
+    if (order.paymentdata.some(isChargeVoidedHere) && (await this.dayCloseGate.hasClosedDayOf(order)))
+      throw new Refusal(text('payment.lbl_hotel_day_closed'));
     let sent = order;
     let reply, arrived;
     try {
@@ -246,4 +247,5 @@ export class SaveRoad {
   }
 }
 
-const isRoomVoidedHere = (payment: PaymentLine) => isVoidedHere(payment) && isExternalPosting(payment);
+const isChargeVoidedHere = (payment: PaymentLine) =>
+  isVoidedHere(payment) && (isExternalPosting(payment) || !!trailOf(payment).charge);

@@ -179,16 +179,14 @@ export class HotelBooks {
     message: (names: string) => string,
     noteRead: (payment: PaymentLine) => void,
   ): Promise<void> {
-    const payments = orders.flatMap(find);
-    if (!payments.length) return;
-    const names = new Set(
-      orders.flatMap((order) => find(order).map((payment) => chargeName(order, payment))),
-    );
+    const found = orders.flatMap((order) => find(order).map((payment) => ({ order, payment })));
+    if (!found.length) return;
+    const names = new Set(found.map(({ order, payment }) => chargeName(order, payment)));
     const alert = this.zqAlert.showAlertMessage(
       text('common.lbl29'),
       escapeHtml(message([...names].join(', '))),
     );
-    if (await unlessDismissed(alert)) payments.forEach(noteRead);
+    if (await unlessDismissed(alert)) for (const { payment } of found) noteRead(payment);
   }
 
   private async takeBack(order: OrderRecord, payment: PaymentLine, isQuiet: boolean): Promise<boolean> {

@@ -173,17 +173,22 @@ describe('taking a room charge back', () => {
   });
 
   it.each([
-    ['1', '2020-02-29 20:00:00', true],
+    ['1', undefined, true],
     ['0', '2020-02-29 20:00:00', true],
     ['0', undefined, false],
   ])(
-    'after an early close (orders dated by it: %s) leaves the charge of an order of %s: %s',
+    'leaves the charge of a day that another till has closed early (orders dated by it: %s, at %s): %s',
     async (workingtrandate, time, isLeft) => {
       const order = voidPayment(await reread(await post(await roomOrder('LODGE'))));
       order.guestdata.time = time ?? order.guestdata.time;
       const terminal = structuredClone(till.storage.read('selectedTerminal')!);
-      Object.assign(terminal.outletconfig.general!, { workingtrandate, workingdate: '2099-01-01' });
+      Object.assign(terminal.outletconfig.general!, { workingtrandate });
       till.storage.add('selectedTerminal', terminal);
+      const general = { workingtrandate };
+      await demo('table/outlet', {
+        where: { outlet_name: 'Brindlecove Kitchen' },
+        set: { workingdate: '2099-01-01', outletconfiglist: { general } },
+      });
       // Its save would be refused, but only after the hotel has been told.
       const saving = till.save(till.pay(order));
       if (isLeft) await expect(saving).rejects.toThrow('only the hotel can change');
@@ -269,6 +274,14 @@ describe('payments on a hotel account', () => {
       { amount, receiptno: saved.guestdata.receiptno },
       { kind: 'accountpayment', amount },
     ]);
+  });
+
+  it('keep their charge where the day of their order is closed', async () => {
+    const order = voidPayment(await reread(await till.save(await paidOnAccount('ACCT'))));
+    const before = await standing();
+    order.guestdata.time = '2020-02-29 20:00:00';
+    await expect(till.save(till.pay(order))).rejects.toThrow('only the hotel can change');
+    expect(await standing()).toEqual(before);
   });
 
   it('takes the money without an account for outside guests, and says once that there is none', async () => {

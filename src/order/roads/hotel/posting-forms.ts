@@ -53,8 +53,10 @@ export function authOf(parameters: Record<string, unknown> = {}): PmsCommonReque
   return Object.entries(parameters).map(([name, value]) => ({ name, value }));
 }
 
-export function roomInfoOf(roominfo: string): RoomInfo {
-  const [masterfolio, room = '', guestname = '', arrival = '', departure = '', ...rest] = roominfo.split('|');
+/** An order that was taken at a table has none. */
+export function roomInfoOf(roominfo: string | null): RoomInfo {
+  const fields = (roominfo ?? '').split('|');
+  const [masterfolio, room = '', guestname = '', arrival = '', departure = '', ...rest] = fields;
   const [roomType = '', ratetype = '', resno = ''] = rest;
   return { masterfolio, room, guestname, arrival, departure, roomType, ratetype, resno };
 }
@@ -72,7 +74,7 @@ const ROOM_FIELDS = 6;
  * As the payment names it, since the order may have been taken for another room. Once charged, the order's first field
  * holds the request's id and, where the payment says nothing, its third may hold room and folio.
  */
-export function chargedRoomOf(roominfo: string, payment: PaymentLine): ChargedRoom {
+export function chargedRoomOf(roominfo: string | null, payment: PaymentLine): ChargedRoom {
   const info = roomInfoOf(roominfo);
   const chargeid = idOf(info.masterfolio);
   const fields = payment.description.split('|');
