@@ -19,6 +19,8 @@ import type { RegisterRow } from '../shared/inventory/register-definition.ts';
 import { clashesOf, inBase, isIn, type Clash, type Clock, type Count } from './physical-stock.rules.ts';
 
 const DAYS_BACK = 7;
+/** Of the stock: less is lost or misread every day, and no reason to look for a paper. */
+const LEAST_SHORTAGE = 0.1;
 
 export interface CountReader {
   /** The live ones, or the voided. */
@@ -33,7 +35,7 @@ export interface CountKeeper {
   isRight(clashes: Clash[], areNewer: boolean): Promise<boolean | undefined>;
   /** Tells of the differences that change for certain. */
   acceptsCorrection(changes: Change[]): Promise<boolean>;
-  /** Whether they were counted before the goods moved that have been booked since. `isMade`: just what was missing. */
+  /** Whether they were counted before the goods moved that have been booked since. `isMade`: what was missing. */
   wasBefore(changes: Change[], isMade: boolean): Promise<boolean | undefined>;
 }
 
@@ -92,7 +94,7 @@ function besides({ line, since, then, until, sure, all, latest }: Standing, clas
   const withDay = until ? all + bookedBeyond(until) : without;
   const missing = (stock: number) => Math.abs(stock - counted(line));
   // A later day's papers say themselves that goods moved later, unless they make good most of what was missing.
-  const isMostlyMade = isSameStock(withDay, without) && missing(latest) * 2 <= missing(withDay);
+  const isMostlyMade = missing(withDay) > LEAST_SHORTAGE * withDay && missing(latest) <= missing(withDay) / 2;
   const booked = isMostlyMade || isSameStock(latest, counted(line)) ? latest : withDay;
   return { line, old, without, with: booked, isMade: isMostlyMade || isSameStock(booked, counted(line)) };
 }
@@ -148,7 +150,7 @@ export async function bringUpToDate(
       !isSameStock(one.with, one.without) &&
       (undone.has(one.line) || !isSameStock(counted(one.line), one.without)),
   );
-  // Papers that make good just what was missing are asked about apart from the day's sales.
+  // Papers that make good what was missing are asked about apart from the day's sales.
   for (const isMade of [true, false]) {
     const asked = unsure.filter((one) => one.isMade === isMade);
     const changes = asked.map((one) => ({ line: one.line, then: one.without, now: one.with }));
