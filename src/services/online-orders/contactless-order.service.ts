@@ -255,7 +255,7 @@ export class ContactlessOrderService extends ContactlessClient {
       header.display_order_no = orderParams.getNextKotNumber();
       // Its day may have been closed while it waited.
       const now = DateTimeUtil.getWorkingDateTimeString();
-      if (dayOf(header.time) !== dayOf(now)) header.time = now;
+      if (dayOf(header.time) < dayOf(now)) header.time = now;
     }
     if (isSettled(order, this.common.getCurDigitsAfterDecimal())) header.generateReceiptNo = 1;
     header.terminalunkid = this.terminal;
