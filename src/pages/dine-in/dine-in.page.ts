@@ -24,6 +24,8 @@ declare module '../../core/records/stored-records.ts' {
   interface StoredRecords {
     /** The one whose order was opened last, until the floor is there again. */
     leftTable: Id | null;
+    /** How far the tables were scrolled then. */
+    leftFloorAt: number;
   }
 }
 
@@ -70,7 +72,13 @@ export class DineInPage implements OnInit, AfterViewChecked {
     const at = leftTable ? this.floor.tables.findIndex((table) => sameId(table.tableunkid, leftTable)) : -1;
     if (at < 0) return;
     this.leftTable = null;
-    this.tiles.nativeElement.children[at].scrollIntoView({ block: 'nearest' });
+    const tiles = this.tiles.nativeElement;
+    tiles.scrollTop = this.storage.read('leftFloorAt') ?? 0;
+    tiles.children[at].scrollIntoView({ block: 'nearest' });
+  }
+
+  ionViewWillLeave(): void {
+    this.storage.add('leftFloorAt', this.tiles.nativeElement.scrollTop);
   }
 
   protected async onHeaderAction({ action }: HeaderActionEvent): Promise<void> {
