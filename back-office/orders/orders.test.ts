@@ -441,26 +441,30 @@ it('expects cash in the drawer that it goes into, and less in the one that it is
   expect(giver.gained()).toBe(-2 * due);
 });
 
-it('expects less in the drawer that a payment lies in when somebody without a shift corrects it', () => {
-  const [taker, corrector] = ['cashier', 'manager'].map(userId);
-  const { shiftunkid } = runningShift(taker) ?? startShift(taker, taker, dateTimeText(), []);
-  const ended = runningShift(corrector);
-  if (ended) endShift(ended, corrector, dateTimeText(), []);
-  const expected = () => drawerOf(shifts.get(shiftunkid)!).expectedamt;
-  const before = expected();
-  const payment = (userunkid: string, amount: number) => {
-    const [line] = open().pay(cash, amount).order.paymentdata;
-    return { ...line, userunkid };
-  };
-  const order = newOrder(open().add(soup, 2));
-  order.paymentdata = [payment(taker, totals(order).baldue)];
-  const paid = terminal('cashier').saveAndRead(order);
-  expect(expected()).toBeGreaterThan(before);
-  Object.assign(paid.paymentdata[0], { void: VoidKind.voidItem, updated: -1, voiduserunkid: corrector });
-  paid.paymentdata.push(payment(corrector, 5));
-  terminal().save(paid);
-  expect(round4(expected() - before)).toBe(5);
-});
+it.each(['at once', 'in two steps'])(
+  'counts what somebody without a shift corrects, %s, where it was paid',
+  (steps) => {
+    const [taker, corrector] = ['cashier', 'manager'].map(userId);
+    const { shiftunkid } = runningShift(taker) ?? startShift(taker, taker, dateTimeText(), []);
+    const ended = runningShift(corrector);
+    if (ended) endShift(ended, corrector, dateTimeText(), []);
+    const expected = () => drawerOf(shifts.get(shiftunkid)!).expectedamt;
+    const before = expected();
+    const payment = (userunkid: string, amount: number) => {
+      const [line] = open().pay(cash, amount).order.paymentdata;
+      return { ...line, userunkid };
+    };
+    const order = newOrder(open().add(soup, 2));
+    order.paymentdata = [payment(taker, totals(order).baldue)];
+    const paid = terminal('cashier').saveAndRead(order);
+    expect(expected()).toBeGreaterThan(before);
+    Object.assign(paid.paymentdata[0], { void: VoidKind.voidItem, updated: -1, voiduserunkid: corrector });
+    const voided = steps === 'at once' ? paid : terminal().saveAndRead(paid);
+    voided.paymentdata.push(payment(corrector, 5));
+    terminal().save(voided);
+    expect(round4(expected() - before)).toBe(5);
+  },
+);
 
 it('locks an order against others until it is saved or the lock is old', () => {
   const [mine, other] = [terminal(), terminal('cashier')];

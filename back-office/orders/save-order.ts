@@ -13,6 +13,7 @@ import { refuse } from '../core/refusal.ts';
 import { nextId } from '../core/store.ts';
 import { refundVoidedCards } from '../gateway/refunds.ts';
 import { runningShift } from '../shifts/running-shift.ts';
+import { shifts } from '../shifts/tables.ts';
 import {
   auditOrder,
   auditOutcome,
@@ -75,7 +76,7 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
   giveNumbers(folio.guestdata, sent.guestdata, outlet, !stored);
   linkGuest(folio.guestdata);
   for (const payment of saver.source === 'seed' ? [] : folio.paymentdata.slice(stored?.paymentdata.length)) {
-    payment.shift = runningShift(payment.userunkid || saver.userunkid)?.shiftunkid;
+    payment.shift = runningShift(payment.userunkid || saver.userunkid)?.shiftunkid ?? correctedShift(folio);
   }
   refundVoidedCards(folio, saver.userunkid);
   if (repeat) folio.taken = [repeat, ...folio.taken].slice(0, REMEMBERED_COPIES);
@@ -83,6 +84,13 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
   const saved = storeFolio(folio, stored);
   auditOutcome(saved, stored, saver.userunkid, !online);
   return saved;
+}
+
+/** Who works without a shift puts what is paid instead of a voided payment where that was. */
+function correctedShift({ paymentdata }: Folio): string | undefined {
+  const voided = paymentdata.findLast((payment) => payment.shift && !isLive(payment));
+  const taker = shifts.get(voided?.shift ?? '');
+  return taker && !taker.closed_time ? taker.shiftunkid : undefined;
 }
 
 const bornOf = ({ guestdata }: OrderRecord) => `${guestdata.guestunkid} ${guestdata.hash_code}`;

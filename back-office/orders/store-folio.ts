@@ -90,10 +90,7 @@ function substanceOf(header: OrderHeader): object {
   return rest;
 }
 
-/**
- * What is given back leaves the drawer of whoever does it. The shift that has taken it counts what still stands. Who works
- * without a shift gives it from there while that runs, and what is paid instead goes into it.
- */
+/** What is given back leaves the drawer of whoever does it. The shift that has taken it counts what still stands. */
 function moveCash(folio: Folio, before: Folio): void {
   if (folio.voided?.absorbedBy) return;
   const live = ({ voided, paymentdata }: Folio) => (voided ? [] : paymentdata.filter(isLive));
@@ -103,14 +100,13 @@ function moveCash(folio: Folio, before: Folio): void {
       folio.paymentdata.find((line) => line.foliodetailunkid === payment.foliodetailunkid) ?? {};
     const taker = shifts.get(payment.shift ?? '');
     const giver = folio.voided?.teller ?? voiduserunkid ?? '';
-    if (runningShift(giver)?.shiftunkid === taker?.shiftunkid) continue;
-    if (taker && !taker.closed_time && !runningShift(giver)) {
-      for (const line of folio.paymentdata.slice(before.paymentdata.length)) line.shift ??= taker.shiftunkid;
-      continue;
-    }
+    const isTakerOpen = !!taker && !taker.closed_time;
+    const own = runningShift(giver);
+    // Who works without a shift gives it from that drawer.
+    if (own?.shiftunkid === taker?.shiftunkid || (!own && isTakerOpen)) continue;
     const taking = { ...payment, exchangeamount: num(payment.exchangeamount) };
     bookTaking(giver, taking, 'out');
-    if (taker && !taker.closed_time) bookTaking(taker.userunkid, taking, 'in');
+    if (isTakerOpen) bookTaking(taker.userunkid, taking, 'in');
   }
 }
 
