@@ -12,6 +12,7 @@ import {
   orderSide,
   pick,
   press,
+  scan,
   showPane,
   tapItem,
 } from './order-steps.ts';
@@ -23,17 +24,6 @@ const search = (page: Page) => menuSide(page).getByRole('searchbox');
 const quantity = (page: Page, name: string) => line(page, name).locator('.qty .value');
 const boxesOf = (controls: Locator) =>
   controls.evaluateAll((all) => all.map((one) => one.getBoundingClientRect().toJSON() as DOMRect));
-
-/** Types as a barcode reader does, wherever the focus is: all keys at once. */
-async function scan(page: Page, code: string): Promise<void> {
-  const reader = await page.context().newCDPSession(page);
-  const timestamp = Date.now() / 1000;
-  for (const key of [...code.split(''), 'Enter']) {
-    const text = key === 'Enter' ? '\r' : key;
-    await reader.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp });
-  }
-  await reader.detach();
-}
 
 test.use({ officeOptions: NO_HISTORY });
 

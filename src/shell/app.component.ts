@@ -11,6 +11,7 @@ import { IonNav } from '@ionic/angular/ion-nav';
 import { AppEnvironment, EnvironmentType } from '../core/app-environment.ts';
 import { AppPlatform } from '../platform/app-platform.ts';
 import { NoticeDockComponent } from '../ui/alert/notice-dock.component.ts';
+import { CodeReader } from '../ui/keypad/code-reader.service.ts';
 import { TouchHints } from '../ui/touch-hints.service.ts';
 import { TypedDigits } from '../ui/typed-digits.service.ts';
 import { AlertPlace } from './alerts/alert-place.ts';
@@ -51,6 +52,7 @@ export class AppComponent implements AfterViewInit {
   protected readonly envPlatform = AppPlatform.PLATFORM;
 
   constructor() {
+    inject(CodeReader);
     inject(TouchHints);
     inject(TypedDigits);
   }

@@ -1,4 +1,11 @@
-import { ChangeDetectionStrategy, Component, inject, type OnInit, viewChildren } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  inject,
+  type OnInit,
+  viewChildren,
+} from '@angular/core';
 import type { ViewDidEnter } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
@@ -14,6 +21,7 @@ import { loadPage, type PageName } from '../../shell/pages.ts';
 import { StartUpService } from '../../shell/session/start-up.service.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
 import { IconDirective } from '../../ui/icon.directive.ts';
+import { CodeReader } from '../../ui/keypad/code-reader.service.ts';
 import { Layers } from '../../ui/modal/layers.ts';
 import { lazyDialogs } from '../../ui/modal/lazy-dialogs.ts';
 import { applyBrand } from '../../shell/brand.ts';
@@ -80,6 +88,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
   private readonly nav = inject(NavigatorService);
   private readonly startUpService = inject(StartUpService);
   private readonly layers = inject(Layers);
+  private readonly codes = inject(CodeReader);
   private readonly fields = viewChildren(EntryFieldComponent);
 
   protected readonly rules = credentials;
@@ -102,6 +111,10 @@ export class LoginPage implements OnInit, ViewDidEnter {
   /** What the last login has left in the form. */
   private remains = credentials.noCredentials();
   private loadingAhead?: Promise<unknown>;
+
+  constructor() {
+    this.codes.listen(() => this.heedCode(), inject(DestroyRef));
+  }
 
   ngOnInit(): void {
     this.nav.work = { isUnderWay: () => !!this.pin || this.isTyped() };
@@ -126,9 +139,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
   }
 
   protected addPin(key: string): void {
-    if (this.busy) return;
-    this.loadPagesAhead();
-    this.pin = pinAfterKey(this.pin, key);
+    this.typePin(key);
     if (this.pin.length === PIN_LENGTH) void this.loginUser();
   }
 
@@ -138,7 +149,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
     const covered = this.nav.active !== 'LoginPage' || this.layers.top || this.waitingLogin;
     if (!key || covered || this.busy || this.switchToFront || event.ctrlKey || event.metaKey) return;
     if (this.selectedMode === 'PIN' && /^(\d|Backspace)$/.test(key)) {
-      this.addPin(key === 'Backspace' ? '-' : key);
+      void this.readPin(key === 'Backspace' ? '-' : key);
     } else if (this.selectedMode === 'SWIPECARD' && key.length === 1) {
       event.preventDefault();
       this.pin += key;
@@ -146,6 +157,28 @@ export class LoginPage implements OnInit, ViewDidEnter {
       event.preventDefault();
       void this.loginUser();
     }
+  }
+
+  /** A barcode reader goes on at once: somebody scans the next item, and that is no wrong PIN. */
+  private async readPin(key: string): Promise<void> {
+    this.typePin(key);
+    if (this.codes.length > PIN_LENGTH) this.pin = '';
+    const isWhole = () => this.pin.length === PIN_LENGTH;
+    if (isWhole() && !(await this.codes.goesOn()) && isWhole()) void this.loginUser();
+  }
+
+  private typePin(key: string): void {
+    if (this.busy) return;
+    this.loadPagesAhead();
+    this.pin = pinAfterKey(this.pin, key);
+  }
+
+  /** A card reader's is the card. */
+  private heedCode(): false | undefined {
+    if (this.nav.active !== 'LoginPage' || this.layers.top) return undefined;
+    if (this.selectedMode === 'SWIPECARD') return false;
+    this.pin = '';
+    return undefined;
   }
 
   protected loginUser(): Promise<void> {

@@ -1,5 +1,6 @@
 /** A barcode reader types faster than this; a hand seldom does. */
-const MAX_GAP_MS = 100;
+export const MAX_GAP_MS = 100;
+const SHORTEST_CODE = 3;
 
 type Key = Pick<KeyboardEvent, 'key' | 'timeStamp' | 'repeat'>;
 
@@ -25,17 +26,16 @@ export class KeyBuffer {
     return code.trim() ? code : undefined;
   }
 
-  /** The last key may be the first of a code. */
-  get isStarting(): boolean {
-    return this.code.length === 1;
-  }
-
-  /** More than one key has come at a reader's speed. */
-  get isReading(): boolean {
-    return this.code.length > 1;
+  /** How many keys have come at a reader's speed. */
+  get length(): number {
+    return this.code.length;
   }
 
   clear(): void {
     this.code = '';
   }
 }
+
+/** A quick hand types short ones with Enter right behind, and a scale a weight with its point. */
+export const mayBeNumber = (code: string): boolean =>
+  code.trim().length < SHORTEST_CODE || /^\s*\d*[.,]\d+\s*$/.test(code);

@@ -1,6 +1,7 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  DestroyRef,
   ElementRef,
   inject,
   Input,
@@ -16,12 +17,10 @@ import { IconDirective } from '../icon.directive.ts';
 import { DialogHeaderComponent } from '../modal/dialog-header.component.ts';
 import { Dialog } from '../modal/dialog.ts';
 import { Layers } from '../modal/layers.ts';
-import { KeyBuffer } from './key-buffer.ts';
+import { CodeReader } from './code-reader.service.ts';
+import { mayBeNumber } from './key-buffer.ts';
 import type { KeypadNumber, KeypadParams, KeypadReport, KeypadResult } from './keypad-params.ts';
 import { isSet, KeypadEntry } from './keypad.rules.ts';
-
-/** A quick hand also types shorter ones, and a PIN, with Enter right behind. */
-const SHORTEST_BARCODE = 3;
 
 const isIn = ({ target }: Event, selector: string) => target instanceof Element && !!target.closest(selector);
 
@@ -48,13 +47,19 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
 
   protected entry = new KeypadEntry(this);
 
-  private readonly reader = new KeyBuffer();
+  private readonly codes = inject(CodeReader);
   private forgetCode?: () => void;
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly layers = inject(Layers);
 
+  constructor() {
+    super();
+    this.codes.listen((code, isInField) => this.heedCode(code, isInField), inject(DestroyRef));
+  }
+
   ngOnInit(): void {
     this.entry = new KeypadEntry(this);
+    this.forgetCode = this.entry.remember();
   }
 
   ngOnChanges(changes: SimpleChanges): void {
@@ -99,11 +104,9 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
   }
 
   protected typeKey(event: KeyboardEvent): void {
-    if (!this.hears(event)) return this.reader.clear();
+    if (!this.hears(event)) return;
     const key = asNumberText(event.key);
-    const code = this.reader.take(event);
-    if (key.length === 1 && this.reader.isStarting) this.forgetCode = this.entry.remember();
-    if (code && code.length >= SHORTEST_BARCODE && this.action !== 'pin') return this.ignoreBarcode(event);
+    if (key.length === 1 && this.codes.length === 1) this.forgetCode = this.entry.remember();
     if (key === 'Enter' && isIn(event, 'button:not(.entry), ion-button')) return;
     if (/^\d$/.test(key)) this.addDigit(key);
     else if ((key === '.' || key === ',') && this.showDot) this.addDigit('.');
@@ -114,18 +117,23 @@ export class KeypadComponent extends Dialog<KeypadResult> implements KeypadParam
     event.preventDefault();
   }
 
-  /** Somebody scans the next item while a weight or a quantity is still asked for. */
-  private ignoreBarcode(event: KeyboardEvent): void {
-    event.preventDefault();
+  /** Somebody scans the next item while a weight or a quantity is still asked for. A quick hand or a card types a PIN. */
+  private heedCode(code: string, isInField: boolean): false | undefined {
+    if (isInField || mayBeNumber(code) || !this.isInSight) return undefined;
+    if (this.action === 'pin' && Number(code) <= Number(this.max)) return false;
     this.forgetCode?.();
     this.sendToParent();
+    return undefined;
   }
 
   /** Keys are the keypad's while it is in sight, unless a field has the focus. */
   private hears(event: KeyboardEvent): boolean {
     if (!event.key || event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return false;
-    if (this.layers.covers(this.element) || !this.element.getClientRects().length) return false;
-    return !isIn(event, 'input, textarea');
+    return this.isInSight && !isIn(event, 'input, textarea');
+  }
+
+  private get isInSight(): boolean {
+    return !this.layers.covers(this.element) && this.element.getClientRects().length > 0;
   }
 
   private sendToParent(): void {

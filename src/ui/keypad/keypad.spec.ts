@@ -57,6 +57,19 @@ it('takes no barcode for a weight', async () => {
   expect(await ended).toEqual({ result: { action: 'qty', value: '2' } });
 });
 
+it('takes the weight of a scale, and for a PIN no barcode', async () => {
+  const weighed = open('By weight');
+  await shown('keypad');
+  scan('0.45');
+  expect(await weighed).toEqual({ result: { action: 'qty', value: '0.45' } });
+  const signed = open('PIN');
+  await shown('keypad');
+  scan('5000112637922');
+  await pause();
+  scan('0042');
+  expect(await signed).toEqual({ result: { action: 'pin', value: '0042' } });
+});
+
 it('never puts a PIN on the screen', async () => {
   const ended = open('PIN');
   await shown('keypad');

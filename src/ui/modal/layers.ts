@@ -51,6 +51,11 @@ export class Layers {
     return this.layers.at(-1);
   }
 
+  /** No dialog is open or on its way: the page takes input again by itself. */
+  get isOnlyLoading(): boolean {
+    return !!this.top && this.layers.every(({ element }) => element.matches('.loader'));
+  }
+
   /** Somebody has begun something in a dialog that is still open. */
   get holdsWork(): boolean {
     return this.layers.some(({ isInUse }) => isInUse);

@@ -5,7 +5,6 @@ import {
   ElementRef,
   inject,
   Input,
-  NgZone,
   type OnInit,
   output,
   ViewChild,
@@ -28,9 +27,7 @@ import { AlertService } from '../../../ui/alert/alert.service.ts';
 import { SelectTextDirective } from '../../../ui/directives/select-text.directive.ts';
 import { SearchFieldComponent } from '../../../ui/fields/search-field.component.ts';
 import { IconDirective } from '../../../ui/icon.directive.ts';
-import { KeyBuffer } from '../../../ui/keypad/key-buffer.ts';
 import { unlessDismissed } from '../../../ui/modal/dialog.ts';
-import { Layers } from '../../../ui/modal/layers.ts';
 import { ModalService } from '../../../ui/modal/modal.service.ts';
 import { HorizontalTabsComponent } from '../../../ui/tabs/horizontal-tabs.component.ts';
 import { ToolButtonComponent } from '../../../ui/tool-button.component.ts';
@@ -43,6 +40,7 @@ import { OrderActionButtonsComponent } from '../button-bar/order-action-buttons.
 import type { OrderActionEvent } from '../order-screen.types.ts';
 import { ItemTilesComponent } from '../../shared/tiles/item-tiles.component.ts';
 import { LostMenu } from './lost-menu.ts';
+import { ScannedCodes } from './scanned-codes.ts';
 import { TakeAwayRefresh } from './take-away-refresh.ts';
 
 declare module '../../../core/event-bus.ts' {
@@ -61,7 +59,7 @@ const FEW_GROUPS = 16;
 const FEW_SUB_GROUPS = 6;
 
 /**
- * The menu side of the order screen. It listens for the barcode reader itself. What the page puts
+ * The menu side of the order screen. It takes what a barcode reader sends. What the page puts
  * inside it stands under the button bar.
  */
 @Component({
@@ -77,6 +75,7 @@ const FEW_SUB_GROUPS = 6;
     TextPipe,
     ToolButtonComponent,
   ],
+  providers: [ScannedCodes],
   changeDetection: ChangeDetectionStrategy.Eager,
   encapsulation: ViewEncapsulation.None,
   host: { class: 'pane menu-side' },
@@ -104,8 +103,7 @@ export class OrderAreaComponent implements OnInit {
   private readonly takeAwayRefresh = inject(TakeAwayRefresh);
   private readonly lostMenu = inject(LostMenu);
   private readonly modalCtrl = inject(ModalService);
-  private readonly layers = inject(Layers);
-  private readonly zone = inject(NgZone);
+  private readonly scannedCodes = inject(ScannedCodes);
   private readonly destroyRef = inject(DestroyRef);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
@@ -117,7 +115,6 @@ export class OrderAreaComponent implements OnInit {
   /** Undefined while too little has been typed to search for. */
   protected results?: ProductTile[];
 
-  private readonly barcode = new KeyBuffer();
   private loading?: Promise<void>;
 
   ngOnInit(): void {
@@ -182,7 +179,6 @@ export class OrderAreaComponent implements OnInit {
   /** Adds the product with that item code. One that is read while the menu loads waits for it. */
   protected async onKeypress(code: string): Promise<void> {
     this.barcodeInput.nativeElement.value = '';
-    this.barcode.clear();
     if (this.menu === 'loading') await this.loading;
     if (this.menu !== 'loaded' || !code.trim()) return;
     const product = this.itemService.findBySku(code);
@@ -217,27 +213,7 @@ export class OrderAreaComponent implements OnInit {
       destroyRef,
     );
 
-    // A reader sends a dozen keys at once: only the last is worth a look at the screen.
-    const onKey = (event: KeyboardEvent) => this.readBarcode(event);
-    this.zone.runOutsideAngular(() => document.addEventListener('keydown', onKey));
-    destroyRef.onDestroy(() => document.removeEventListener('keydown', onKey));
-  }
-
-  private readBarcode(event: KeyboardEvent): void {
-    // A browser that fills in a form sends key events without a key.
-    if (this.layers.top || !event.key) return this.barcode.clear();
-    const code = this.barcode.take(event);
-    const typesBlank = event.key === ' ' && this.barcode.isReading;
-    // The reader's keys must not press the tile or the button that was tapped last.
-    if (code || (typesBlank && !(event.target instanceof HTMLInputElement))) event.preventDefault();
-    if (code && this.element.offsetParent) this.zone.run(() => this.addScanned(code));
-  }
-
-  private addScanned(code: string): void {
-    // With the focus in the search field, the reader has typed into that too.
-    const { value } = this.searchProduct.nativeElement;
-    if (value.endsWith(code)) this.setSearch(value.slice(0, -code.length));
-    void this.onKeypress(code);
+    this.scannedCodes.start(this.element, (code) => void this.onKeypress(code));
   }
 
   private handlePreviewChange(result: MenuPreviewResult): void {

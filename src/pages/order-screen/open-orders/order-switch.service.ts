@@ -38,6 +38,7 @@ export class OrderSwitch {
 
   /** Each order that takes the place of another on the screen. */
   readonly shown = new Subject<OrderRecord>();
+  private standIn?: OrderRecord;
 
   constructor() {
     const life = inject(DestroyRef);
@@ -102,7 +103,13 @@ export class OrderSwitch {
 
   /** An empty order, to be seen behind the guest form or until the next page is there. */
   resetOrderData(): void {
-    this.replace(this.orderOp.emptyOrder(this.orders.orderType));
+    this.standIn = this.orderOp.emptyOrder(this.orders.orderType);
+    this.replace(this.standIn);
+  }
+
+  /** Nothing that is put on this order would last. */
+  get showsStandIn(): boolean {
+    return this.orders.order === this.standIn;
   }
 
   /** Goes on with another record of the current order; the baseline stays. */

@@ -1,0 +1,107 @@
+import { DestroyRef, inject, Injectable, NgZone } from '@angular/core';
+import { text } from '../../core/texts/text.ts';
+import { AlertService } from '../alert/alert.service.ts';
+import { Layers } from '../modal/layers.ts';
+import { KeyBuffer, MAX_GAP_MS, mayBeNumber } from './key-buffer.ts';
+
+const NOTICE_MS = 6000;
+const FIELDS = 'input:not([type=checkbox]), textarea, [contenteditable]';
+
+/**
+ * True once the code is dealt with, and false where its keys do what a hand's would. Undefined leaves it to whoever has begun
+ * to listen before.
+ */
+export type CodeTaker = (code: string, isInField: boolean) => boolean | undefined;
+
+/**
+ * What a barcode reader types, wherever the focus is: it presses no button and is no number. Somebody on the screen takes it,
+ * or the user reads that it has to be scanned again.
+ */
+@Injectable({ providedIn: 'root' })
+export class CodeReader {
+  private readonly layers = inject(Layers);
+  private readonly zqAlert = inject(AlertService);
+  private readonly zone = inject(NgZone);
+  private readonly keys = new KeyBuffer();
+  private takers: CodeTaker[] = [];
+  private keysSoFar = 0;
+  /** Where the reader types, and what stood there before. */
+  private field?: { element: HTMLInputElement; value: string };
+  /** The names of what is to be scanned again, as far as they are known, until no dialog is open any more. */
+  private missed?: string[];
+
+  constructor() {
+    const life = new AbortController();
+    inject(DestroyRef).onDestroy(() => life.abort());
+    const hear = (event: KeyboardEvent) => this.hear(event);
+    this.zone.runOutsideAngular(() =>
+      addEventListener('keydown', hear, { capture: true, signal: life.signal }),
+    );
+    // Meanwhile, another notice may have taken the place of this one.
+    const remind = () => !this.layers.top && this.missed && this.tell();
+    this.layers.removed.subscribe(() => this.missed && setTimeout(remind));
+  }
+
+  listen(taker: CodeTaker, life: DestroyRef): void {
+    this.takers.unshift(taker);
+    life.onDestroy(() => (this.takers = this.takers.filter((other) => other !== taker)));
+  }
+
+  /** How many keys have come at a reader's speed, the last one included. */
+  get length(): number {
+    return this.keys.length;
+  }
+
+  /** Whether another key follows the last one at a reader's speed. */
+  async goesOn(): Promise<boolean> {
+    const { keysSoFar } = this;
+    await new Promise((resolve) => setTimeout(resolve, MAX_GAP_MS));
+    return keysSoFar !== this.keysSoFar;
+  }
+
+  /** Only what an item is called is shown: an unknown code may be somebody's card. */
+  refuse(...names: (string | undefined)[]): true {
+    this.missed = [...(this.missed ?? []), ...names.filter((name) => name !== undefined)];
+    this.tell();
+    return true;
+  }
+
+  private tell(): void {
+    const names = this.missed?.join(', ');
+    this.zqAlert.showNotification(
+      [text('order.lbl_scan_again'), names].filter(Boolean).join(': '),
+      NOTICE_MS,
+    );
+    if (!this.layers.top) this.missed = undefined;
+  }
+
+  private hear(event: KeyboardEvent): void {
+    // A browser that fills in a form sends key events without a key.
+    if (!event.key) return this.keys.clear();
+    this.keysSoFar++;
+    const code = this.keys.take(event);
+    const element = event.target instanceof Element ? event.target.closest<HTMLInputElement>(FIELDS) : null;
+    if (this.length === 1 || element !== this.field?.element)
+      this.field = element ? { element, value: element.value } : undefined;
+    // A blank would press the button that was tapped last, too.
+    if (event.key === ' ' && this.length > 1 && !element) event.preventDefault();
+    if (!code || !this.zone.run(() => this.isTaken(code, !!element))) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.clearField();
+  }
+
+  private isTaken(code: string, isInField: boolean): boolean {
+    for (const take of this.takers) {
+      const isTaken = take(code, isInField);
+      if (isTaken !== undefined) return isTaken;
+    }
+    return !isInField && !mayBeNumber(code) && this.refuse();
+  }
+
+  private clearField(): void {
+    if (!this.field || this.field.element.value === this.field.value) return;
+    this.field.element.value = this.field.value;
+    this.field.element.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  }
+}
