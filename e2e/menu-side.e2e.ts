@@ -53,6 +53,10 @@ test('items are found by tile, search, item code and reader @phone', async ({ pa
   await expect(field(page, 'Item code')).toHaveValue('');
   await expect(quantity(page, 'Cola')).toHaveText('3');
   await expect(quantity(page, 'Garlic bread')).toHaveText('6');
+  // A hand takes its time, but for the Enter.
+  await page.keyboard.type('83', { delay: 120 });
+  await page.keyboard.type('3\n');
+  await expect(quantity(page, 'Cola')).toHaveText('4');
 
   await search(page).fill('CR');
   await expect(button(menuSide(page), 'Starters')).toBeVisible();
@@ -66,7 +70,7 @@ test('items are found by tile, search, item code and reader @phone', async ({ pa
   await answer(page, 'Pistachio');
   await dialogsClosed(page);
   await expect(line(page, 'Ice cream, pistachio')).toHaveCount(1);
-  await expect(quantity(page, 'Cola')).toHaveText('3');
+  await expect(quantity(page, 'Cola')).toHaveText('4');
 
   await button(page, 'Clear search').tap();
   if (isMobile) {

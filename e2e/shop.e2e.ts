@@ -41,7 +41,8 @@ async function scanAll(page: Page, ...goods: { code: string }[]): Promise<void> 
   for (const { code } of goods) await scan(page, code);
 }
 
-const missed = (page: Page, name = '') => page.getByText(new RegExp(`Not added, scan it again.*${name}`));
+const missed = (page: Page, name = '') =>
+  page.getByText(new RegExp(`Not added, scan it again.*${name}`)).last();
 
 /** It is on nobody's bill, and whoever has scanned it knows. */
 async function expectMissed(page: Page, { name, code }: { name: string; code: string }): Promise<void> {
@@ -80,11 +81,14 @@ test("a reader's keys press nothing in a shop, and each item is on its customer'
   await expect(lines(page)).toHaveCount(0);
   await scanAll(page, COLA);
 
-  // This one's goods lie there before the bill of the one before is stored.
-  await office.demo('faults', { path: 'order/save', kind: 'delay', ms: 1500 });
-  await page.getByRole('button', { name: /^Quick pay/ }).tap();
-  await expect(page.locator('.loader')).toBeVisible();
-  await scanAll(page, BAG, BEANS);
+  const payAndScan = async (...goods: (typeof COLA)[]) => {
+    await office.demo('faults', { path: 'order/save', kind: 'delay', ms: 1500 });
+    await page.getByRole('button', { name: /^Quick pay/ }).tap();
+    await expect(page.locator('.loader')).toBeVisible();
+    await scanAll(page, ...goods);
+  };
+  // The next one's goods lie there before this one's bill is stored.
+  await payAndScan(BAG, BEANS);
   await expect(line(page, BEANS.name)).toBeVisible();
   await expect(lines(page)).toHaveCount(2);
   await quickPay(page);
@@ -103,12 +107,22 @@ test("a reader's keys press nothing in a shop, and each item is on its customer'
   await answer(page, 'Close');
   await expect(lines(page)).toHaveCount(2);
   await quickPay(page);
+
+  // One that was set aside is somebody else's.
+  await scanAll(page, BAG);
+  await button(page, 'New order').tap();
+  await expect(lines(page)).toHaveCount(0);
+  await scanAll(page, COLA);
+  await payAndScan(BEANS);
+  await expect(missed(page, BEANS.name)).toBeVisible();
+  await expect(lines(page)).toHaveText([new RegExp(BAG.name)]);
   await expectBills(
     office,
     [COLA.name, BEANS.name],
     [COLA.name],
     [BAG.name, BEANS.name],
     [RIB.name, SALAD.name],
+    [COLA.name],
   );
 });
 
@@ -126,7 +140,7 @@ test('codes on the PIN page lock nobody out, where users are signed out after ea
     await expect(missed(page, BAG.name)).toBeVisible();
     await scanAll(page, BAG, BEANS, COLA);
     await expect(missed(page)).toBeVisible();
-    await page.keyboard.type('5005');
+    await page.keyboard.type(customer % 2 ? '5005' : '5005\n');
     await expectFirstPage(page);
     await expect(lines(page)).toHaveCount(0);
   }

@@ -3,7 +3,7 @@ import { findOrderTotal } from '../../src/order/engine/find-order-total.ts';
 import { isLive } from '../../src/order/engine/line-facts.ts';
 import type { SentOrder } from '../../src/order/engine/order-data-filter.ts';
 import { OrderItemModel } from '../../src/order/engine/order-item-model.ts';
-import { ABSORBED, type OrderRecord } from '../../src/order/engine/order-record.ts';
+import { ABSORBED, type OrderRecord, VoidKind } from '../../src/order/engine/order-record.ts';
 import { OrderTotalsCalculator } from '../../src/order/engine/order-totals.ts';
 import { readOrder } from '../../src/order/engine/read-order.ts';
 import { outlets, users, type Outlet } from '../company/tables.ts';
@@ -88,7 +88,7 @@ export function saveOrder(received: SentOrder | OrderRecord, saver: Saver): Foli
 
 /** Who works without a shift puts what is paid instead of a voided payment where that was. */
 function correctedShift({ paymentdata }: Folio): string | undefined {
-  const voided = paymentdata.findLast((payment) => payment.shift && !isLive(payment));
+  const voided = paymentdata.findLast((payment) => payment.shift && payment.void === VoidKind.voidItem);
   const taker = shifts.get(voided?.shift ?? '');
   return taker && !taker.closed_time ? taker.shiftunkid : undefined;
 }

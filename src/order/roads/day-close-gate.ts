@@ -75,8 +75,7 @@ export class DayCloseGate {
     const day = dayOf(guestdata.time);
     // After an early close, orders may still bear the calendar's date.
     if (!isOn(activatedayclose) || (!isOn(workingtrandate) && day >= dateText(new Date()))) return false;
-    const reply = await this.workingDateService.askOffice().catch(this.failures.log);
-    return day < (dayOf(reply?.currentDate) || this.workingDay);
+    return day < dayOf((await this.workingDateService.askOffice()).currentDate);
   }
 
   /**

@@ -113,7 +113,7 @@ export class LoginPage implements OnInit, ViewDidEnter {
   private loadingAhead?: Promise<unknown>;
 
   constructor() {
-    this.codes.listen(() => this.heedCode(), inject(DestroyRef));
+    this.codes.listen((code) => this.heedCode(code), inject(DestroyRef));
   }
 
   ngOnInit(): void {
@@ -173,10 +173,11 @@ export class LoginPage implements OnInit, ViewDidEnter {
     this.pin = pinAfterKey(this.pin, key);
   }
 
-  /** A card reader's is the card. */
-  private heedCode(): false | undefined {
+  /** A card reader's is the card, and a hand may end its PIN with Enter. */
+  private heedCode(code: string): boolean | undefined {
     if (this.nav.active !== 'LoginPage' || this.layers.top) return undefined;
     if (this.selectedMode === 'SWIPECARD') return false;
+    if (this.pin.length === PIN_LENGTH && code.length <= PIN_LENGTH) return true;
     this.pin = '';
     return undefined;
   }

@@ -25,6 +25,7 @@ export class CodeReader {
   private readonly keys = new KeyBuffer();
   private takers: CodeTaker[] = [];
   private keysSoFar = 0;
+  private takenAt = -Infinity;
   /** Where the reader types, and what stood there before. */
   private field?: { element: HTMLInputElement; value: string };
   /** The names of what is to be scanned again, as far as they are known, until no dialog is open any more. */
@@ -52,7 +53,7 @@ export class CodeReader {
     return this.keys.length;
   }
 
-  /** Whether another key follows the last one at a reader's speed. */
+  /** Whether another character follows the last one at a reader's speed. */
   async goesOn(): Promise<boolean> {
     const { keysSoFar } = this;
     await new Promise((resolve) => setTimeout(resolve, MAX_GAP_MS));
@@ -78,14 +79,17 @@ export class CodeReader {
   private hear(event: KeyboardEvent): void {
     // A browser that fills in a form sends key events without a key.
     if (!event.key) return this.keys.clear();
-    this.keysSoFar++;
+    if (event.key.length === 1) this.keysSoFar++;
     const code = this.keys.take(event);
     const element = event.target instanceof Element ? event.target.closest<HTMLInputElement>(FIELDS) : null;
     if (this.length === 1 || element !== this.field?.element)
       this.field = element ? { element, value: element.value } : undefined;
     // A blank would press the button that was tapped last, too.
     if (event.key === ' ' && this.length > 1 && !element) event.preventDefault();
-    if (!code || !this.zone.run(() => this.isTaken(code, !!element))) return;
+    // Some readers end a code with two Enters.
+    const isSecond = !code && event.key === 'Enter' && event.timeStamp - this.takenAt < MAX_GAP_MS;
+    if (!isSecond && !(code && this.zone.run(() => this.isTaken(code, !!element)))) return;
+    this.takenAt = event.timeStamp;
     event.preventDefault();
     event.stopPropagation();
     this.clearField();

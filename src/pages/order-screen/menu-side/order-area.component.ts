@@ -213,7 +213,11 @@ export class OrderAreaComponent implements OnInit {
       destroyRef,
     );
 
-    this.scannedCodes.start(this.element, (code) => void this.onKeypress(code));
+    this.scannedCodes.start(
+      this.element,
+      this.barcodeInput.nativeElement,
+      (code) => void this.onKeypress(code),
+    );
   }
 
   private handlePreviewChange(result: MenuPreviewResult): void {

@@ -2,6 +2,7 @@ import { DestroyRef, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { merge } from 'rxjs';
 import { Common } from '../../../core/common.ts';
+import type { OrderRecord } from '../../../order/engine/order-record.ts';
 import { ItemService } from '../../../order/items/item.service.ts';
 import { CodeReader } from '../../../ui/keypad/code-reader.service.ts';
 import { mayBeNumber } from '../../../ui/keypad/key-buffer.ts';
@@ -21,13 +22,19 @@ export class ScannedCodes {
   private readonly itemService = inject(ItemService);
   private readonly life = inject(DestroyRef);
   private early: string[] = [];
+  /** The order that was on the screen when they came. */
+  private orderBefore?: OrderRecord;
   private add!: (code: string) => void;
 
-  /** `menuSide` has them added as long as it is in sight. */
-  start(menuSide: HTMLElement, add: (code: string) => void): void {
+  /** The menu side has them added while it is in sight. `field` is where a hand types codes: Enter may follow quickly there, too. */
+  start(menuSide: HTMLElement, field: HTMLInputElement, add: (code: string) => void): void {
     const { codes, layers, orderSwitch, life } = this;
     this.add = add;
-    codes.listen((code) => (menuSide.offsetParent ? this.take(code) : undefined), life);
+    codes.listen((code) => {
+      if (!menuSide.offsetParent) return undefined;
+      const isTyped = field.matches(':focus') && field.value !== code && field.value.endsWith(code);
+      return isTyped ? false : this.take(code);
+    }, life);
     merge(layers.removed, orderSwitch.shown)
       .pipe(takeUntilDestroyed(life))
       .subscribe(() => this.early.length && setTimeout(() => this.takeEarly()));
@@ -35,19 +42,27 @@ export class ScannedCodes {
   }
 
   private take(code: string): true | undefined {
-    const { order } = this;
-    if (order === 'this') this.add(code);
-    else if (order === 'next') this.early.push(code);
+    const { whose } = this;
+    if (whose === 'this') this.add(code);
+    else if (whose === 'next') this.keep(code);
     else if (!mayBeNumber(code) && this.itemService.findBySku(code)) this.miss([code]);
     else return undefined;
     return true;
   }
 
+  private keep(code: string): void {
+    if (!this.early.length) this.orderBefore = this.itemService.order;
+    this.early.push(code);
+  }
+
   private takeEarly(): void {
-    const { order } = this;
-    if (order === 'next') return;
+    const { whose } = this;
+    if (whose === 'next') return;
+    const { order } = this.itemService;
+    // One that had been set aside may come instead of a new one.
+    const isTheirs = order === this.orderBefore || !order.orderdata.length;
     const codes = this.early.splice(0);
-    if (order === 'this') codes.forEach(this.add);
+    if (whose === 'this' && isTheirs) codes.forEach(this.add);
     else this.miss(codes);
   }
 
@@ -57,8 +72,8 @@ export class ScannedCodes {
     if (codes.length) this.codes.refuse(...products.map((one) => one && fullName(one, showsDefault)));
   }
 
-  /** Whose they are. Over a dialog, nobody's. */
-  private get order(): 'this' | 'next' | undefined {
+  /** The order that they are for. Over a dialog, there is none. */
+  private get whose(): 'this' | 'next' | undefined {
     if (this.layers.top && !this.layers.isOnlyLoading) return undefined;
     return this.layers.top || this.orderSwitch.showsStandIn ? 'next' : 'this';
   }
