@@ -178,8 +178,13 @@ export class AlertService implements UserMessages {
     for (const alert of this.openAlerts) alert.dismiss();
   }
 
-  showNotification(message: string, duration?: number | null, heading?: string): void {
-    void this.notices.flash(message, duration ?? NOTICE_MS, heading);
+  showNotification(
+    message: string,
+    duration?: number | null,
+    heading?: string,
+    withdrawn?: AbortSignal,
+  ): void {
+    void this.notices.flash(message, duration ?? NOTICE_MS, heading, withdrawn);
   }
 
   /** A short notice, after which the focus goes to the field that it is about. */

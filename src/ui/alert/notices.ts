@@ -34,13 +34,14 @@ export class Notices {
   }
 
   /** Takes the place of the notice before it, which it would only hide. Resolves when it has gone. */
-  async flash(message: string, duration: number, header?: string): Promise<void> {
+  async flash(message: string, duration: number, header?: string, withdrawn?: AbortSignal): Promise<void> {
     void this.atTop?.dismiss();
     const notice = this.create(
       { header, message, duration, position: 'top', cssClass: 'zq-notification' },
       true,
     );
     this.atTop = notice;
+    withdrawn?.addEventListener('abort', () => void notice.dismiss());
     await notice.present();
     await notice.onDidDismiss();
   }

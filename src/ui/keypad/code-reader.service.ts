@@ -5,6 +5,8 @@ import { Layers } from '../modal/layers.ts';
 import { KeyBuffer, MAX_GAP_MS, mayBeNumber } from './key-buffer.ts';
 
 const NOTICE_MS = 6000;
+/** So many keys are the shortest code that is printed on goods. A quick hand types shorter numbers into fields. */
+const PRINTED_CODE = 8;
 const FIELDS = 'input:not([type=checkbox]), textarea, [contenteditable]';
 
 /**
@@ -29,7 +31,8 @@ export class CodeReader {
   /** Where the reader types, and what stood there before. */
   private field?: { element: HTMLInputElement; value: string };
   /** The names of what is to be scanned again, as far as they are known, until no dialog is open any more. */
-  private missed?: string[];
+  private missed?: Set<string>;
+  private told?: { names: Set<string>; withdrawn: AbortController };
 
   constructor() {
     const life = new AbortController();
@@ -56,22 +59,33 @@ export class CodeReader {
   /** Whether another character follows the last one at a reader's speed. */
   async goesOn(): Promise<boolean> {
     const { keysSoFar } = this;
-    await new Promise((resolve) => setTimeout(resolve, MAX_GAP_MS));
+    // In two steps: a busy device deals with the keys that wait before the second one.
+    for (const wait of [MAX_GAP_MS, 0]) await new Promise((resolve) => setTimeout(resolve, wait));
     return keysSoFar !== this.keysSoFar;
   }
 
   /** Only what an item is called is shown: an unknown code may be somebody's card. */
   refuse(...names: (string | undefined)[]): true {
-    this.missed = [...(this.missed ?? []), ...names.filter((name) => name !== undefined)];
+    this.missed ??= new Set();
+    for (const name of names) if (name) this.missed.add(name);
     this.tell();
     return true;
   }
 
+  /** It has been scanned again. */
+  added(name: string | undefined): void {
+    if (name && this.told?.names.delete(name) && !this.told.names.size) this.told.withdrawn.abort();
+  }
+
   private tell(): void {
-    const names = this.missed?.join(', ');
+    const names = new Set(this.missed);
+    const message = text('order.lbl_scan_again', 'Not added, scan it again');
+    this.told = { names, withdrawn: new AbortController() };
     this.zqAlert.showNotification(
-      [text('order.lbl_scan_again'), names].filter(Boolean).join(': '),
+      names.size ? `${message}: ${[...names].join(', ')}` : message,
       NOTICE_MS,
+      undefined,
+      this.told.withdrawn.signal,
     );
     if (!this.layers.top) this.missed = undefined;
   }
@@ -88,19 +102,22 @@ export class CodeReader {
     if (event.key === ' ' && this.length > 1 && !element) event.preventDefault();
     // Some readers end a code with two Enters.
     const isSecond = !code && event.key === 'Enter' && event.timeStamp - this.takenAt < MAX_GAP_MS;
-    if (!isSecond && !(code && this.zone.run(() => this.isTaken(code, !!element)))) return;
+    if (!isSecond && !(code && this.zone.run(() => this.isTaken(code, element)))) return;
     this.takenAt = event.timeStamp;
     event.preventDefault();
     event.stopPropagation();
     this.clearField();
   }
 
-  private isTaken(code: string, isInField: boolean): boolean {
+  private isTaken(code: string, field: Element | null): boolean {
+    const isPrinted = code.length >= PRINTED_CODE;
+    if (field && this.layers.top && !isPrinted) return false;
     for (const take of this.takers) {
-      const isTaken = take(code, isInField);
+      const isTaken = take(code, !!field);
       if (isTaken !== undefined) return isTaken;
     }
-    return !isInField && !mayBeNumber(code) && this.refuse();
+    const isCode = field ? isPrinted && field.matches('[inputmode=decimal]') : !mayBeNumber(code);
+    return isCode && this.refuse();
   }
 
   private clearField(): void {

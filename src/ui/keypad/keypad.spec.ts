@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { keypads } from '../../pages/kit/kit-samples.ts';
 import { button, outcome, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
 import { ModalService } from '../modal/modal.service.ts';
+import { CodeReader } from './code-reader.service.ts';
 import type { KeypadReport } from './keypad-params.ts';
 import { KeypadComponent } from './keypad.component.ts';
 
@@ -68,6 +69,26 @@ it('takes the weight of a scale, and for a PIN no barcode', async () => {
   await pause();
   scan('0042');
   expect(await signed).toEqual({ result: { action: 'pin', value: '0042' } });
+});
+
+it('leaves an amount as it was typed by hand when somebody scans into it', async () => {
+  TestBed.inject(CodeReader);
+  const field = document.createElement('input');
+  field.inputMode = 'decimal';
+  document.body.append(field);
+  const entered: string[] = [];
+  field.addEventListener('keydown', ({ key }) => {
+    if (key === 'Enter') entered.push(field.value);
+  });
+  field.focus();
+  await userEvent.keyboard('12');
+  await pause();
+  await userEvent.keyboard('5000112637922{Enter}');
+  expect(field.value).toBe('12');
+  await pause();
+  await userEvent.keyboard('.50{Enter}');
+  field.remove();
+  expect(entered).toEqual(['12.50']);
 });
 
 it('never puts a PIN on the screen', async () => {

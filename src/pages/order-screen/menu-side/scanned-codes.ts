@@ -29,7 +29,10 @@ export class ScannedCodes {
   /** The menu side has them added while it is in sight. `field` is where a hand types codes: Enter may follow quickly there, too. */
   start(menuSide: HTMLElement, field: HTMLInputElement, add: (code: string) => void): void {
     const { codes, layers, orderSwitch, life } = this;
-    this.add = add;
+    this.add = (code) => {
+      add(code);
+      codes.added(this.nameOf(code));
+    };
     codes.listen((code) => {
       if (!menuSide.offsetParent) return undefined;
       const isTyped = field.matches(':focus') && field.value !== code && field.value.endsWith(code);
@@ -67,9 +70,12 @@ export class ScannedCodes {
   }
 
   private miss(codes: string[]): void {
-    const products = codes.map((code) => this.itemService.findBySku(code));
-    const showsDefault = new Common().showDefaultName();
-    if (codes.length) this.codes.refuse(...products.map((one) => one && fullName(one, showsDefault)));
+    if (codes.length) this.codes.refuse(...codes.map((code) => this.nameOf(code)));
+  }
+
+  private nameOf(code: string): string | undefined {
+    const product = this.itemService.findBySku(code);
+    return product && fullName(product, new Common().showDefaultName());
   }
 
   /** The order that they are for. Over a dialog, there is none. */
