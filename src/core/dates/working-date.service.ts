@@ -26,7 +26,7 @@ export class WorkingDateService {
     return this.askOffice();
   }
 
-  /** Also where orders are dated on the device's. */
+  /** Asks also where orders are dated on the device's. */
   async askOffice(): Promise<{ currentDate?: string }> {
     const request = {
       url: 'dayclose/getCurrentWorkingDate',

@@ -69,7 +69,7 @@ export class DayCloseGate {
     return this.workingDay !== dateText(new Date()) && this.hasMovedOn();
   }
 
-  /** Whether its day is over, perhaps since this login: once paid, the order stays as it is. */
+  /** Whether its day has been closed, perhaps since this login. The back office changes no paid order of such a day. */
   async hasClosedDayOf({ guestdata }: OrderRecord): Promise<boolean> {
     const { activatedayclose, workingtrandate } = this.common.getOutletConfig('general') ?? {};
     const day = dayOf(guestdata.time);

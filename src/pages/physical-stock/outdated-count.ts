@@ -35,7 +35,7 @@ export interface CountKeeper {
   isRight(clashes: Clash[], areNewer: boolean): Promise<boolean | undefined>;
   /** Tells of the differences that change for certain. */
   acceptsCorrection(changes: Change[]): Promise<boolean>;
-  /** Whether they were counted before the goods moved that have been booked since. `isMade`: what was missing. */
+  /** Whether they were counted before the goods moved that have been booked since. `isMade`: they make good most of what was missing. */
   wasBefore(changes: Change[], isMade: boolean): Promise<boolean | undefined>;
 }
 

@@ -8,6 +8,8 @@ const NOTICE_MS = 6000;
 /** So many keys are the shortest code that is printed on goods. A quick hand types shorter numbers into fields. */
 const PRINTED_CODE = 8;
 const FIELDS = 'input:not([type=checkbox]), textarea, [contenteditable]';
+/** A guest's phone or card has another keyboard. */
+const NUMBERS = '[inputmode=decimal], [inputmode=numeric]';
 
 /**
  * True once the code is dealt with, and false where its keys do what a hand's would. Undefined leaves it to whoever has begun
@@ -30,9 +32,11 @@ export class CodeReader {
   private takenAt = -Infinity;
   /** Where the reader types, and what stood there before. */
   private field?: { element: HTMLInputElement; value: string };
-  /** The names of what is to be scanned again, as far as they are known, until no dialog is open any more. */
-  private missed?: Set<string>;
-  private told?: { names: Set<string>; withdrawn: AbortController };
+  /** The names of what is to be scanned again, as far as they are known. */
+  private missed = new Set<string>();
+  /** When its notice ends. While a dialog is open, another may take its place, so it comes again. */
+  private missedUntil = 0;
+  private withdrawn?: AbortController;
 
   constructor() {
     const life = new AbortController();
@@ -41,9 +45,8 @@ export class CodeReader {
     this.zone.runOutsideAngular(() =>
       addEventListener('keydown', hear, { capture: true, signal: life.signal }),
     );
-    // Meanwhile, another notice may have taken the place of this one.
-    const remind = () => !this.layers.top && this.missed && this.tell();
-    this.layers.removed.subscribe(() => this.missed && setTimeout(remind));
+    const remind = () => !this.layers.top && this.missedUntil === Infinity && this.tell();
+    this.layers.removed.subscribe(() => this.missedUntil === Infinity && setTimeout(remind));
   }
 
   listen(taker: CodeTaker, life: DestroyRef): void {
@@ -66,28 +69,26 @@ export class CodeReader {
 
   /** Only what an item is called is shown: an unknown code may be somebody's card. */
   refuse(...names: (string | undefined)[]): true {
-    this.missed ??= new Set();
+    if (performance.now() > this.missedUntil) this.missed.clear();
     for (const name of names) if (name) this.missed.add(name);
     this.tell();
     return true;
   }
 
-  /** It has been scanned again. */
-  added(name: string | undefined): void {
-    if (name && this.told?.names.delete(name) && !this.told.names.size) this.told.withdrawn.abort();
+  /** It may have been scanned again. */
+  added(name = ''): void {
+    if (performance.now() > this.missedUntil || !this.missed.delete(name)) return;
+    if (this.missed.size) this.tell();
+    else this.withdrawn?.abort();
   }
 
   private tell(): void {
-    const names = new Set(this.missed);
+    const names = [...this.missed].join(', ');
     const message = text('order.lbl_scan_again', 'Not added, scan it again');
-    this.told = { names, withdrawn: new AbortController() };
-    this.zqAlert.showNotification(
-      names.size ? `${message}: ${[...names].join(', ')}` : message,
-      NOTICE_MS,
-      undefined,
-      this.told.withdrawn.signal,
-    );
-    if (!this.layers.top) this.missed = undefined;
+    this.missedUntil = this.layers.top ? Infinity : performance.now() + NOTICE_MS;
+    this.withdrawn = new AbortController();
+    const { signal } = this.withdrawn;
+    this.zqAlert.showNotification(names ? `${message}: ${names}` : message, NOTICE_MS, undefined, signal);
   }
 
   private hear(event: KeyboardEvent): void {
@@ -116,7 +117,7 @@ export class CodeReader {
       const isTaken = take(code, !!field);
       if (isTaken !== undefined) return isTaken;
     }
-    const isCode = field ? isPrinted && field.matches('[inputmode=decimal]') : !mayBeNumber(code);
+    const isCode = field ? isPrinted && field.matches(NUMBERS) : !mayBeNumber(code);
     return isCode && this.refuse();
   }
 

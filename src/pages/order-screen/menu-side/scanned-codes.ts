@@ -26,7 +26,7 @@ export class ScannedCodes {
   private orderBefore?: OrderRecord;
   private add!: (code: string) => void;
 
-  /** The menu side has them added while it is in sight. `field` is where a hand types codes: Enter may follow quickly there, too. */
+  /** Has them added while the menu side is in sight. In `field` a hand types codes, and may press Enter quickly, too. */
   start(menuSide: HTMLElement, field: HTMLInputElement, add: (code: string) => void): void {
     const { codes, layers, orderSwitch, life } = this;
     this.add = (code) => {
