@@ -69,8 +69,10 @@ export class CodeReader {
 
   /** Only what an item is called is shown: an unknown code may be somebody's card. */
   refuse(...names: (string | undefined)[]): true {
-    if (performance.now() > this.missedUntil) this.missed.clear();
-    for (const name of names) if (name) this.missed.add(name);
+    const known = names.filter((name) => name !== undefined);
+    // Beside a name, nobody would look for what has none.
+    if (performance.now() > this.missedUntil || (!known.length && !this.layers.top)) this.missed.clear();
+    for (const name of known) this.missed.add(name);
     this.tell();
     return true;
   }
@@ -78,8 +80,9 @@ export class CodeReader {
   /** It may have been scanned again. */
   added(name = ''): void {
     if (performance.now() > this.missedUntil || !this.missed.delete(name)) return;
-    if (this.missed.size) this.tell();
-    else this.withdrawn?.abort();
+    if (this.missed.size) return this.tell();
+    this.missedUntil = 0;
+    this.withdrawn?.abort();
   }
 
   private tell(): void {
