@@ -319,13 +319,13 @@ test('what was mended on paper, or found by a newer count, is not booked again',
   await processed('PS-0008');
   expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 10);
 
-  // The note is written on the next day, and bears its date. It explains all but half a kilo.
-  await count(flour - 17.5, false, 'Flour');
+  // The note is written on the next day, and bears its date.
+  await count(flour - 17, false, 'Flour');
   await move(dayAfter(day), -7, 'Flour');
   await process('PS-0009');
   await inv.answer(page, 'No, only papers came late or were corrected');
   await processed('PS-0009');
-  expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 17.5);
+  expect(await inv.stockOnHand(office, 'Flour')).toBe(flour - 17);
 });
 
 test('wastage keeps its sign, and a void takes production back', async ({ page, office }) => {

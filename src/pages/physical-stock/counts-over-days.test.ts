@@ -19,7 +19,7 @@ import {
   newVoucherLine,
 } from '../../services/inventory/engine/stock-vouchers.ts';
 import { findTime, readBooks } from '../new-ps-form/count-time.ts';
-import { bringUpToDate, readNews, type CountKeeper } from './outdated-count.ts';
+import { bringUpToDate, readNews, type CountKeeper, type News } from './outdated-count.ts';
 import type { Count } from './physical-stock.rules.ts';
 
 // A failure prints its seed: `STOCK_SEED=<seed> npm test src/pages/physical-stock` replays it.
@@ -244,8 +244,7 @@ function keeperOf(written: Written): CountKeeper {
   };
 }
 
-async function processCount(written: Written): Promise<void> {
-  const count = await record(written.id);
+async function newsOf(count: Count): Promise<News> {
   const reader = {
     list: async (filterdateYMD: string, showvoid: 0 | 1) => {
       const rows = await data<Fields[]>('inv_voucher/list', {
@@ -263,8 +262,12 @@ async function processCount(written: Written): Promise<void> {
     record,
     stock: read,
   };
-  const news = await readNews(count, reader, { now, workingDay, latestDay: latestDay() });
-  if (!(await bringUpToDate(news, keeperOf(written)))) return;
+  return readNews(count, reader, { now, workingDay, latestDay: latestDay() });
+}
+
+async function processCount(written: Written): Promise<void> {
+  const count = await record(written.id);
+  if (!(await bringUpToDate(await newsOf(count), keeperOf(written)))) return;
 
   const stamp = { modified_datetime: workingTime(), processing_date: dateText(now) };
   Object.assign(count.voucher_detail, { status: 'PROCESSED', ...stamp });
@@ -377,6 +380,34 @@ it('reckons with a count of weeks ago that was processed after this one was writ
   for (let process = 0; process < 2; process++) await take({ does: 'process', pick: 0 });
   expect(counts).toHaveLength(0);
   expect(shelves['Rice'].booked).toBe(shelves['Rice'].quantity);
+});
+
+/** Of a hundred: missing in the evening, issued after that, and booked the next morning. */
+it.each([
+  ['a forgotten note that explains most of it', [31, 0, 30], [-30]],
+  ['the same, when more was issued in the evening', [31, 2, 30], [-32]],
+  ["an ordinary morning's goods", [4, 0, 6], []],
+  ['a small note that explains all of it', [4, 0, 4], [-4]],
+])('asks about %s: %j', async (_, hundredths, asked) => {
+  const [missing, evening, morning] = hundredths.map((share) => (share * FULL) / 100);
+  await begin();
+  shelves['Rice'].quantity -= missing;
+  shelves['Rice'].history[step] = shelves['Rice'].quantity;
+  await writeCount(['Rice'], 'now');
+  if (evening) await move('Rice', -evening, 'own day');
+  now.setHours(now.getHours() + 24);
+  closeDay();
+  await move('Rice', -morning, 'own day');
+  const changes: number[] = [];
+  await bringUpToDate(await newsOf(await record(counts[0].id)), {
+    acceptsCorrection: () => Promise.resolve(true),
+    isRight: () => Promise.resolve(true),
+    wasBefore: (all) => {
+      changes.push(...all.map((one) => ((one.now - one.then) * 100) / FULL));
+      return Promise.resolve(true);
+    },
+  });
+  expect(changes).toEqual(asked);
 });
 
 it('books what lay there at the last count, and what has moved since', { timeout: 180_000 }, async () => {
