@@ -55,12 +55,14 @@ export async function tapItem(page: Page, ...path: string[]): Promise<void> {
   for (const name of path) await menuSide(page).getByText(name, { exact: true }).last().tap();
 }
 
-/** Types as a barcode reader does, wherever the focus is: all keys at once. */
+/** Types as a barcode reader does, wherever the focus is: all keys at once, and Shift before each capital. */
 export async function scan(page: Page, code: string): Promise<void> {
   const reader = await page.context().newCDPSession(page);
   const timestamp = Date.now() / 1000;
   for (const key of [...code.split(''), 'Enter']) {
     const text = key === 'Enter' ? '\r' : key;
+    if (/^[A-Z]$/.test(key))
+      await reader.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Shift', timestamp });
     await reader.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp });
   }
   await reader.detach();

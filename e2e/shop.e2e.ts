@@ -7,6 +7,7 @@ import {
   type Folio,
   line,
   lines,
+  menuSide,
   NO_HISTORY,
   openOrderScreen,
   orderSide,
@@ -20,10 +21,10 @@ import { button, dismissAlert, expectFirstPage } from './steps.ts';
 test.use({ officeOptions: NO_HISTORY });
 test.slow();
 
-/** Item codes as they are printed on goods, by those of the demo. */
+/** Item codes as they are printed on goods, or on the shop's own labels, by those of the demo. */
 const GOODS = {
   833: { name: 'Cola', code: '5000112637922' },
-  951: { name: 'Coffee beans, 250 g', code: '4006381333931' },
+  951: { name: 'Coffee beans, 250 g', code: 'CB-0250' },
   953: { name: 'Tote bag', code: '9780201379624' },
   WEIGHT: { name: 'Salad bar, by the kilo', code: '2000000000015' },
   LAST3: { name: 'Braised short rib', code: '2000000000022' },
@@ -63,8 +64,10 @@ test("a reader's keys press nothing in a shop, and each item is on its customer'
   office,
 }) => {
   await openShop(page, office, 'manager');
-  await scanAll(page, COLA, BEANS);
+  await menuSide(page).getByRole('searchbox').focus();
+  await scanAll(page, BEANS, COLA);
   await expect(lines(page)).toHaveCount(2);
+  await expect(menuSide(page).getByRole('searchbox')).toHaveValue('');
 
   // "Oh, and this bag": the note was tapped last.
   await openSettlement(page);
@@ -118,7 +121,7 @@ test("a reader's keys press nothing in a shop, and each item is on its customer'
   await expect(lines(page)).toHaveText([new RegExp(BAG.name)]);
   await expectBills(
     office,
-    [COLA.name, BEANS.name],
+    [BEANS.name, COLA.name],
     [COLA.name],
     [BAG.name, BEANS.name],
     [RIB.name, SALAD.name],

@@ -79,14 +79,11 @@ export class ApiService extends BackOfficeClient {
     return this.prepareHit('servicecontroller/doPost', body, { keepalive: true });
   }
 
-  doGet<Data = unknown, Extra = unknown>({
-    url,
-    data,
-  }: {
-    url: string;
-    data?: object | null;
-  }): Reply<Data, Extra> {
-    return this.prepareHit('servicecontroller/doGet', { url: `${url}?${queryText(data ?? {})}` });
+  doGet<Data = unknown, Extra = unknown>(
+    { url, data }: { url: string; data?: object | null },
+    signal?: AbortSignal,
+  ): Reply<Data, Extra> {
+    return this.prepareHit('servicecontroller/doGet', { url: `${url}?${queryText(data ?? {})}` }, { signal });
   }
 
   doSyncOrder<Data = unknown, Extra = unknown>(body: object, signal?: AbortSignal): Reply<Data, Extra> {

@@ -32,6 +32,7 @@ export class WorkingDateService {
       url: 'dayclose/getCurrentWorkingDate',
       data: { outletunkid: this.common.getOutletID() },
     };
-    return accepted(await this.API.doGet<unknown, { currentDate?: string }>(request), 'Success');
+    const ask = (signal: AbortSignal) => this.API.doGet<unknown, { currentDate?: string }>(request, signal);
+    return accepted(await this.internetService.whileReachable(ask), 'Success');
   }
 }

@@ -118,13 +118,14 @@ export class SaveRoad {
 
   private async saveOnline(order: OrderRecord): Promise<SaveResult> {
     if (await this.earlierSaves.areInTheWay(order)) return { status: 'orderchanged' };
-    // It would be refused once the hotel has taken the charge back, and nobody here could charge it again.
-    if (order.paymentdata.some(isChargeVoidedHere) && (await this.dayCloseGate.hasClosedDayOf(order)))
-      throw new Refusal(text('payment.lbl_hotel_day_closed'));
-    let sent = order;
+    let sent = this.copyToSend(order);
     let reply, arrived;
     try {
+      // It would be refused once the hotel has taken the charge back, and nobody here could charge it again.
+      if (order.paymentdata.some(isChargeVoidedHere) && (await this.dayCloseGate.hasClosedDayOf(order)))
+        throw new Refusal(text('payment.lbl_hotel_day_closed'));
       await this.outsideBooks.beforeStoring([order]);
+      // Now its payments have the hotel's ids.
       sent = this.copyToSend(order);
       arrived = await this.earlierSaves.prepare(sent);
       reply = await this.orderApiService.syncOrder({ [sent.guestdata.guestunkid]: sent });

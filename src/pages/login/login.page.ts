@@ -175,8 +175,9 @@ export class LoginPage implements OnInit, ViewDidEnter {
 
   /** A card reader's is the card, and a hand may end its PIN with Enter. */
   private heedCode(code: string): boolean | undefined {
-    if (this.nav.active !== 'LoginPage' || this.layers.top) return undefined;
+    if (this.nav.active !== 'LoginPage') return undefined;
     if (this.selectedMode === 'SWIPECARD') return false;
+    if (this.layers.top) return undefined;
     if (this.pin.length === PIN_LENGTH && code.length <= PIN_LENGTH) return true;
     this.pin = '';
     return undefined;

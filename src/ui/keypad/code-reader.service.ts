@@ -7,9 +7,27 @@ import { KeyBuffer, MAX_GAP_MS, mayBeNumber } from './key-buffer.ts';
 const NOTICE_MS = 6000;
 /** So many keys are the shortest code that is printed on goods. A quick hand types shorter numbers into fields. */
 const PRINTED_CODE = 8;
+/** A reader needs less for a key, on average. No hand keeps that up for a whole amount. */
+const READER_PACE_MS = 50;
 const FIELDS = 'input:not([type=checkbox]), textarea, [contenteditable]';
 /** A guest's phone or card has another keyboard. */
 const NUMBERS = '[inputmode=decimal], [inputmode=numeric]';
+
+/** What a reader may be typing into: since when, and what stood there before. */
+interface Typing {
+  element: HTMLInputElement;
+  since: number;
+  value: string;
+  selection: [number | null, number | null];
+}
+
+const fieldOf = ({ target }: Event) =>
+  target instanceof Element ? target.closest<HTMLInputElement>(FIELDS) : null;
+
+const typingIn = (element: HTMLInputElement, since: number): Typing => {
+  const { value, selectionStart, selectionEnd } = element;
+  return { element, since, value, selection: [selectionStart, selectionEnd] };
+};
 
 /**
  * True once the code is dealt with, and false where its keys do what a hand's would. Undefined leaves it to whoever has begun
@@ -30,8 +48,7 @@ export class CodeReader {
   private takers: CodeTaker[] = [];
   private keysSoFar = 0;
   private takenAt = -Infinity;
-  /** Where the reader types, and what stood there before. */
-  private field?: { element: HTMLInputElement; value: string };
+  private field?: Typing;
   /** The names of what is to be scanned again, as far as they are known. */
   private missed = new Set<string>();
   /** When its notice ends. While a dialog is open, another may take its place, so it comes again. */
@@ -41,10 +58,11 @@ export class CodeReader {
   constructor() {
     const life = new AbortController();
     inject(DestroyRef).onDestroy(() => life.abort());
-    const hear = (event: KeyboardEvent) => this.hear(event);
-    this.zone.runOutsideAngular(() =>
-      addEventListener('keydown', hear, { capture: true, signal: life.signal }),
-    );
+    const options = { capture: true, signal: life.signal };
+    this.zone.runOutsideAngular(() => {
+      addEventListener('keydown', (event) => this.hear(event), options);
+      addEventListener('keyup', (event) => this.holdBlank(event), options);
+    });
     const remind = () => !this.layers.top && this.missedUntil === Infinity && this.tell();
     this.layers.removed.subscribe(() => this.missedUntil === Infinity && setTimeout(remind));
   }
@@ -97,36 +115,51 @@ export class CodeReader {
   private hear(event: KeyboardEvent): void {
     // A browser that fills in a form sends key events without a key.
     if (!event.key) return this.keys.clear();
-    if (event.key.length === 1) this.keysSoFar++;
+    // Shift comes before each capital.
+    const isCharacter = event.key.length === 1;
+    if (isCharacter) this.keysSoFar++;
     const code = this.keys.take(event);
-    const element = event.target instanceof Element ? event.target.closest<HTMLInputElement>(FIELDS) : null;
-    if (this.length === 1 || element !== this.field?.element)
-      this.field = element ? { element, value: element.value } : undefined;
-    // A blank would press the button that was tapped last, too.
-    if (event.key === ' ' && this.length > 1 && !element) event.preventDefault();
+    const element = fieldOf(event);
+    // A hand goes on from a field to the next one, or to its button.
+    if (event.key === 'Tab' && element) this.keys.clear();
+    if ((isCharacter && this.length === 1) || element !== this.field?.element)
+      this.field = element ? typingIn(element, event.timeStamp) : undefined;
+    this.holdBlank(event);
     // Some readers end a code with two Enters.
     const isSecond = !code && event.key === 'Enter' && event.timeStamp - this.takenAt < MAX_GAP_MS;
-    if (!isSecond && !(code && this.zone.run(() => this.isTaken(code, element)))) return;
+    if (!isSecond && !(code && this.zone.run(() => this.isTaken(code, event.timeStamp)))) return;
     this.takenAt = event.timeStamp;
     event.preventDefault();
     event.stopPropagation();
     this.clearField();
   }
 
-  private isTaken(code: string, field: Element | null): boolean {
+  /** It would press the button that was tapped last, too, both when its key goes down and when it goes up. */
+  private holdBlank(event: KeyboardEvent): void {
+    if (event.key === ' ' && this.length > 1 && !fieldOf(event)) event.preventDefault();
+  }
+
+  private isTaken(code: string, now: number): boolean {
+    const { field } = this;
     const isPrinted = code.length >= PRINTED_CODE;
     if (field && this.layers.top && !isPrinted) return false;
     for (const take of this.takers) {
       const isTaken = take(code, !!field);
       if (isTaken !== undefined) return isTaken;
     }
-    const isCode = field ? isPrinted && field.matches(NUMBERS) : !mayBeNumber(code);
-    return isCode && this.refuse();
+    const isTyped = field && (now - field.since > code.length * READER_PACE_MS || !isPrinted);
+    if (isTyped || mayBeNumber(code)) return false;
+    return (!field || field.element.matches(NUMBERS)) && this.refuse();
   }
 
   private clearField(): void {
     if (!this.field || this.field.element.value === this.field.value) return;
-    this.field.element.value = this.field.value;
-    this.field.element.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    const { element, value, selection } = this.field;
+    element.value = value;
+    element.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    // What was selected is typed over, as before, also if somebody taps there first: `SelectTextDirective` sees to that.
+    if (selection[0] !== null) element.setSelectionRange(...selection);
+    if (value && selection[0] === 0 && selection[1] === value.length)
+      element.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
   }
 }

@@ -36,6 +36,6 @@ export class KeyBuffer {
   }
 }
 
-/** A quick hand types short ones with Enter right behind, and a scale a weight with its point. */
+/** A quick hand types short ones with Enter right behind, a scale a weight with its point, and one key "000". */
 export const mayBeNumber = (code: string): boolean =>
-  code.trim().length < SHORTEST_CODE || /^\s*\d*[.,]\d+\s*$/.test(code);
+  code.trim().length < SHORTEST_CODE || /^\s*(\d*[.,]\d+|0+)\s*$/.test(code);

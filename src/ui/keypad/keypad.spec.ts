@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { onTestFinished } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { keypads } from '../../pages/kit/kit-samples.ts';
 import { button, outcome, prepareKit, shown, textsOf } from '../../testing/dialog-gestures.ts';
@@ -39,11 +40,17 @@ it('stays open on a value out of range, ignores a point that it does not offer, 
   expect(await ended).toEqual({ rejected: undefined });
 });
 
-/** All keys at once, as a reader types them, however long the screen takes for each. */
-function scan(code: string): void {
-  const init = { bubbles: true, cancelable: true };
-  const keys = [...code, 'Enter'].map((key) => new KeyboardEvent('keydown', { key, ...init }));
-  for (const key of keys) document.body.dispatchEvent(key);
+/** Keys with times of their own, 5 ms apart as a reader types them, however long the screen takes for each. */
+function scan(code: string, pace = 5): void {
+  const start = performance.now();
+  const target = document.activeElement ?? document.body;
+  [...code, 'Enter'].forEach((key, index) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+    Object.defineProperty(event, 'timeStamp', { value: start + index * pace });
+    const isTyped = target.dispatchEvent(event) && key.length === 1;
+    if (isTyped && target instanceof HTMLInputElement)
+      target.setRangeText(key, target.selectionStart ?? 0, target.selectionEnd ?? 0, 'end');
+  });
 }
 
 it('takes no barcode for a weight', async () => {
@@ -71,24 +78,32 @@ it('takes the weight of a scale, and for a PIN no barcode', async () => {
   expect(await signed).toEqual({ result: { action: 'pin', value: '0042' } });
 });
 
-it('leaves an amount as it was typed by hand when somebody scans into it', async () => {
+it('leaves an amount as it was when somebody scans into it, and takes what a hand or a scale types', async () => {
   TestBed.inject(CodeReader);
   const field = document.createElement('input');
   field.inputMode = 'decimal';
   document.body.append(field);
+  onTestFinished(() => field.remove());
   const entered: string[] = [];
   field.addEventListener('keydown', ({ key }) => {
     if (key === 'Enter') entered.push(field.value);
   });
-  field.focus();
-  await userEvent.keyboard('12');
+  field.value = '1';
+  field.select();
+  scan('5000112637922');
+  expect(field.value).toBe('1');
   await pause();
-  await userEvent.keyboard('5000112637922{Enter}');
-  expect(field.value).toBe('12');
-  await pause();
-  await userEvent.keyboard('.50{Enter}');
-  field.remove();
-  expect(entered).toEqual(['12.50']);
+  await userEvent.keyboard('5');
+  expect(field.value).toBe('5');
+  for (const [typed, pace] of [
+    ['12500000', 70],
+    ['0012.450', 5],
+  ] as const) {
+    await pause();
+    field.select();
+    scan(typed, pace);
+  }
+  expect(entered).toEqual(['12500000', '0012.450']);
 });
 
 it('never puts a PIN on the screen', async () => {

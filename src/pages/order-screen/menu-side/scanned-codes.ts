@@ -46,8 +46,11 @@ export class ScannedCodes {
 
   private take(code: string): true | undefined {
     const { whose } = this;
-    if (whose === 'this') this.add(code);
-    else if (whose === 'next') this.keep(code);
+    if (whose === 'this') {
+      // The timer that takes the early ones may not have run yet.
+      this.takeEarly();
+      this.add(code);
+    } else if (whose === 'next') this.keep(code);
     else if (!mayBeNumber(code) && this.itemService.findBySku(code)) this.miss([code]);
     else return undefined;
     return true;
