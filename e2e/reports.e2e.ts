@@ -171,8 +171,11 @@ test.describe('in the web build', () => {
 
     // A browser blocks a window that comes long after the tap.
     await page.evaluate(() => {
-      window.open = () => null;
-      Object.defineProperty(navigator, 'userActivation', { value: { isActive: false } });
+      const open = window.open.bind(window);
+      window.open = () => {
+        window.open = open;
+        return null;
+      };
     });
     const showLate = () =>
       button(page, 'Show report')

@@ -86,14 +86,28 @@ test('in WebKit a table is seated and settled', async ({ office }) => {
     .toEqual([expect.objectContaining({ state: 'settled' })]);
 });
 
-test('in WebKit every page of the web build opens', async ({ office }) => {
-  test.setTimeout(600_000);
-  const roads = Object.entries({ ...KITCHEN, ...STORE }).filter(([name]) => !ELSEWHERE.includes(name));
-  await office.demo('table/company', { set: { allow_custom_receipt: 1 } });
+async function signInAtKitchen(office: BackOffice): Promise<void> {
   await signIn(office, 'manager', '0');
   await press('.pick', 'Brindlecove Kitchen', '.pick ~ .pick', 'Front till');
   await webkit.click("//page-terminal-outlet//ion-button[normalize-space()='Get me in']");
   await press('Menu');
+}
+
+test('in WebKit, which opens no window after an answer, a report comes with one more tap', async ({
+  office,
+}) => {
+  await signInAtKitchen(office);
+  await press('Reports');
+  await webkit.click("//page-report//*[normalize-space()='Show report']");
+  await webkit.click("//alert-modal//*[normalize-space()='Show']");
+  await expect.poll(() => webkit.countWindows()).toBe(2);
+});
+
+test('in WebKit every page of the web build opens', async ({ office }) => {
+  test.setTimeout(600_000);
+  const roads = Object.entries({ ...KITCHEN, ...STORE }).filter(([name]) => !ELSEWHERE.includes(name));
+  await office.demo('table/company', { set: { allow_custom_receipt: 1 } });
+  await signInAtKitchen(office);
   for (const [name, [element, ...steps]] of roads) {
     await webkit.goto(`${office.url}/?${name}`);
     await press(...steps);

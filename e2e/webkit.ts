@@ -28,7 +28,9 @@ export class WebKit {
     });
     this.url = `http://127.0.0.1:${port}`;
     await expect(() => fetch(`${this.url}/status`)).toPass(PATIENCE);
-    const alwaysMatch = { 'webkitgtk:browserOptions': { binary: browser, args: ['--automation'] } };
+    // As on an iPad, where a page opens a window only within a tap, not after an answer.
+    const args = ['--automation', '--javascript-can-open-windows-automatically=false'];
+    const alwaysMatch = { 'webkitgtk:browserOptions': { binary: browser, args } };
     const { sessionId } = await this.send<{ sessionId: string }>('session', {
       capabilities: { alwaysMatch },
     });
@@ -48,6 +50,10 @@ export class WebKit {
   /** The value of an expression in the page. */
   evaluate<T>(expression: string): Promise<T> {
     return this.send('execute/sync', { script: `return ${expression}`, args: [] });
+  }
+
+  async countWindows(): Promise<number> {
+    return (await this.send<string[]>('window/handles')).length;
   }
 
   /** What the window shows, as a PNG. */

@@ -9,20 +9,22 @@ const WINDOW = 'width=300,left=200,top=200,toolbar=no,scrollbars=yes';
 export class SystemPrint {
   private frame?: HTMLIFrameElement;
 
-  /** `html` must have been cleaned. False when the browser refused the window. */
+  /** `html` must have been cleaned. */
   async print(html: string, title: string): Promise<boolean> {
     if (hasPhoneBridge()) {
       const { Printer } = await import('@capgo/capacitor-printer');
       await Printer.printHtml({ html, name: title });
       return true;
     }
-    const view = AppPlatform.isWeb ? window.open('', '', WINDOW) : this.hiddenFrame();
+    // Safari refuses a window that comes after an answer. A frame prints as well.
+    const ownWindow = AppPlatform.isWeb ? window.open('', '', WINDOW) : null;
+    const view = ownWindow ?? this.hiddenFrame();
     if (!view) return false;
     view.document.body.innerHTML = html;
     view.document.title = title;
     await Promise.allSettled(Array.from(view.document.images, (image) => image.decode()));
     view.print();
-    if (AppPlatform.isWeb) view.close();
+    ownWindow?.close();
     return true;
   }
 

@@ -82,6 +82,8 @@ export class LocalPrintService {
     const { port1: answers, port2 } = new MessageChannel();
     const answered = new Promise<boolean[]>((resolve) => {
       answers.onmessage = ({ data }) => resolve(data as boolean[]);
+      // Zone.js makes a listener of it, which Safari doesn't take for a start.
+      answers.start();
     });
     relay.postMessage(JSON.stringify(jobs), page.origin, [port2]);
     const pages = jobs.flatMap((job) => job.htmlarray).length;

@@ -313,7 +313,8 @@ describe('the sign-on to the web back office', () => {
   const path = '/sl/ext/index.php/processlogin';
 
   it('names outlet and terminal only for a module', async () => {
-    const open = vi.spyOn(window, 'open').mockReturnValue(null);
+    const replace = vi.fn<(url: string) => void>();
+    vi.spyOn(window, 'open').mockReturnValue({ location: { replace } } as unknown as Window);
     await signIn();
     await auth.openWebR4('INVENTORY');
     expect(await lastRequest(path)).toMatchObject({
@@ -322,7 +323,7 @@ describe('the sign-on to the web back office', () => {
     });
     await auth.openWebVeltra('BACKOFFICE');
     expect(await lastRequest(path)).not.toHaveProperty('outlet_id');
-    expect(open.mock.calls.map(([url]) => String(url).includes('/web-back-office?'))).toEqual([true, true]);
+    expect(replace.mock.calls.map(([url]) => url.includes('/web-back-office?'))).toEqual([true, true]);
   });
 
   it.each([

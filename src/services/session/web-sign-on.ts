@@ -7,7 +7,9 @@ import { StorageService } from '../../core/records/storage.service.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { DesktopShell } from '../../platform/desktop-shell.ts';
 import { InAppBrowser, isWebAddress } from '../../platform/in-app-browser.ts';
+import { hasPhoneBridge } from '../../platform/native-bridges.ts';
 import { AlertService } from '../../ui/alert/alert.service.ts';
+import { LateWindow } from '../../ui/late-window.ts';
 import { LoaderService } from '../../ui/loader/loader.service.ts';
 
 export type WebTarget = 'BACKOFFICE' | 'REPORT' | 'INVENTORY';
@@ -30,6 +32,7 @@ export class WebSignOn {
   private readonly zqAlert = inject(AlertService);
   private readonly desktopShell = inject(DesktopShell);
   private readonly inAppBrowser = inject(InAppBrowser);
+  private readonly lateWindow = inject(LateWindow);
   private readonly common = new Common();
 
   async open(target: WebTarget, generation: 'VELTRA' | 'R4'): Promise<void> {
@@ -64,10 +67,10 @@ export class WebSignOn {
       location.assign(url);
       return true;
     }
-    return (
-      (AppPlatform.isDesktop && this.desktopShell.send('open-url-default', { url })) ||
-      this.inAppBrowser.openInSystem(url)
-    );
+    if (hasPhoneBridge()) return this.inAppBrowser.openInSystem(url);
+    if (!AppPlatform.isDesktop || !this.desktopShell.send('open-url-default', { url }))
+      void this.lateWindow.open((view) => view.location.replace(url));
+    return true;
   }
 
   private note(target: WebTarget): void {

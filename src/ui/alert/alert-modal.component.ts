@@ -37,6 +37,7 @@ export class AlertModalComponent extends Dialog<ModalResult> implements Confirma
   type: AlertType = 'warning';
   isAlert = false;
   danger = false;
+  onTap?: () => unknown;
 
   private readonly modalCtrl = inject(ModalService);
 
@@ -45,6 +46,7 @@ export class AlertModalComponent extends Dialog<ModalResult> implements Confirma
   }
 
   protected actionOK(data = ''): void {
+    this.onTap?.();
     this.close({ action: true, data });
   }
 

@@ -19,6 +19,8 @@ export interface ConfirmationOptions {
   isAlert?: boolean;
   /** The primary button does what can't be undone: it is red, and the keyboard starts on Cancel. */
   danger?: boolean;
+  /** Done within the tap on the primary button, as Safari wants it of a new window. */
+  onTap?: () => unknown;
 }
 
 export interface ChoiceOptions {
