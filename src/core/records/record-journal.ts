@@ -44,15 +44,16 @@ export class RecordJournal {
   /** All or nothing; null removes. With `whole`, nothing else stays. */
   async write(head: JournalHead, texts: [key: string, text: string | null][], whole: boolean): Promise<void> {
     try {
-      const { store, done } = (await this.connect()).transaction(TABLE, 'readwrite', {
-        durability: 'strict',
-      });
-      await Promise.all([
+      const transaction = (await this.connect()).transaction(TABLE, 'readwrite', { durability: 'strict' });
+      const { store, done } = transaction;
+      const changes = [
         whole && store.clear(),
         ...texts.map(([key, text]) => (text === null ? store.delete(key) : store.put(text, key))),
         store.put(head, HEAD),
-        done,
-      ]);
+      ];
+      // Safari keeps an open one together with a page that is left, and the next page would wait for it without end.
+      transaction.commit();
+      await Promise.all([...changes, done]);
     } catch (error) {
       void this.connection?.then((database) => database.close()).catch(() => undefined);
       this.connection = undefined;
