@@ -626,7 +626,7 @@ it('reaches printers and drawers through the print service, and prints the custo
 });
 
 it("hands the system's print dialog a bill with its logo", async () => {
-  const print = vi.spyOn(TestBed.inject(SystemPrint), 'print').mockResolvedValue(true);
+  const print = vi.spyOn(TestBed.inject(SystemPrint), 'print').mockResolvedValue();
   vi.stubGlobal('veltra', { logo: 'data:,waves' });
   till.storage.add('APP_printingtemplates', { 2: { jsondata: layoutText({ FOOTER: [row('{logo}')] }) } });
   attach({ ...BILLS, connectiontype: 'BROWSER', devicename: 'Office' });

@@ -10,29 +10,26 @@ export class SystemPrint {
   private frame?: HTMLIFrameElement;
 
   /** `html` must have been cleaned. */
-  async print(html: string, title: string): Promise<boolean> {
+  async print(html: string, title: string): Promise<void> {
     if (hasPhoneBridge()) {
       const { Printer } = await import('@capgo/capacitor-printer');
-      await Printer.printHtml({ html, name: title });
-      return true;
+      return Printer.printHtml({ html, name: title });
     }
     // Safari refuses a window that comes after an answer. A frame prints as well.
     const ownWindow = AppPlatform.isWeb ? window.open('', '', WINDOW) : null;
     const view = ownWindow ?? this.hiddenFrame();
-    if (!view) return false;
     view.document.body.innerHTML = html;
     view.document.title = title;
     await Promise.allSettled(Array.from(view.document.images, (image) => image.decode()));
     view.print();
     ownWindow?.close();
-    return true;
   }
 
   /** It stays until the next print: some browsers go on reading it while their dialog is open. */
-  private hiddenFrame(): Window | null {
+  private hiddenFrame(): Window {
     this.frame?.remove();
     this.frame = Object.assign(document.createElement('iframe'), { inert: true });
     this.frame.style.cssText = 'position:fixed;width:0;height:0;border:0';
-    return document.body.appendChild(this.frame).contentWindow;
+    return document.body.appendChild(this.frame).contentWindow!;
   }
 }

@@ -58,19 +58,14 @@ export class LocalPrintService {
     );
   }
 
-  askForPopups(): Outcome {
-    this.messages.warn('Please allow popups in order to run some features properly.', {}, 'Permission');
-    return 'not printed';
-  }
-
   private async sendToPopup(jobs: PrintJob[]): Promise<Outcome[]> {
     const page = new URL(AppEnvironment.urls.printingUrl, location.href);
     // The page that a browser may have kept from an older build says nothing when it is done.
     page.search = 'answers';
     const relay = window.open(page, '_blank', RELAY_WINDOW);
     if (!relay) {
-      const outcome = this.askForPopups();
-      return jobs.map(() => outcome);
+      this.messages.warn('Please allow popups in order to run some features properly.', {}, 'Permission');
+      return jobs.map(() => 'not printed');
     }
     const setting = this.common.getCompanysetting().delayPrintBySecond;
     await delay(isEmpty(setting) ? RELAY_DELAY_MS : Number(setting));

@@ -158,8 +158,8 @@ export class Transports {
     );
     const title = `Receipt_${pages.map(({ job }) => (job.devicetype === 'RECEIPT' ? job.order_id : '')).join('')}`;
     try {
-      const shown = await this.systemPrint.print(pages.map(({ html }) => html).join(PAGE_BREAK), title);
-      return shown ? 'printed' : this.localPrintService.askForPopups();
+      await this.systemPrint.print(pages.map(({ html }) => html).join(PAGE_BREAK), title);
+      return 'printed';
     } catch (error) {
       return this.messages.failed(jobs[0], NOT_REACHED, error);
     }
