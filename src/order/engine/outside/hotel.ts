@@ -17,7 +17,7 @@ export interface HotelVoid {
 /** What a terminal remembers of them. */
 export interface HotelMemory {
   /** The hotel has answered so. */
-  isDone(kind: HotelVoid['kind'], mark: HotelVoid['mark']): boolean;
+  isDone(kind: HotelVoid['kind'] | 'accountpayment', mark: HotelVoid['mark']): boolean;
   /** No answer has come: nobody knows, and it isn't sent again. */
   isUnanswered(kind: HotelVoid['kind'], mark: HotelVoid['mark']): boolean;
   /** The same, and the user has yet to read it. */
@@ -75,7 +75,7 @@ export const isTakenBackByHand = (payment: PaymentLine): boolean =>
 /** Taken back, at least in part, for a void that has failed since. Nothing takes the place of what may still stand. */
 export function isTakenBack(payment: PaymentLine, memory: HotelMemory): boolean {
   const voids = voidsOf(payment);
-  const isAny = (known: HotelMemory['isDone']) => voids.some(({ kind, mark }) => known(kind, mark));
+  const isAny = (known: HotelMemory['isUnanswered']) => voids.some(({ kind, mark }) => known(kind, mark));
   return isAny(memory.isDone.bind(memory)) && !isAny(memory.isUnanswered.bind(memory));
 }
 
@@ -87,8 +87,11 @@ export const chargesToMake = (order: OrderRecord, memory: HotelMemory): PaymentL
     const { charge, payment } = trailOf(line);
     const key = hotelKey(idOf(charge));
     if (!charge || isTakenBack(line, memory)) return true;
-    const isOwed = order.ispmsactive || memory.isOwed('accountpayment', key);
-    return !payment && !account && isOwed && !memory.isUnanswered('accountchargevoid', key);
+    // What it has been told may not be stored yet.
+    const isNoted = memory.isOwed('accountpayment', key) || memory.isDone('accountpayment', key);
+    return (
+      !payment && !account && (order.ispmsactive || isNoted) && !memory.isUnanswered('accountchargevoid', key)
+    );
   });
 
 /** They are charged again only by a new posting. */

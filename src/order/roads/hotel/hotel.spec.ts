@@ -353,6 +353,17 @@ describe('payments on a hotel account', () => {
     expect((await foliosOf(order))[0].paymentdata[0].description).toMatch(/\|accountpayment,\d+$/);
   });
 
+  it('stores the id of money that was posted later, also when its first way to the back office was lost', async () => {
+    await refuseOnce('posting:accountpayment', 'Not now.');
+    const order = await till.save(await paidOnAccount('CASH'));
+    await answer('Not now.', 'OK');
+    await fault('order/save', 'lose-request');
+    const books = TestBed.inject(OutsideBooks);
+    for (let round = 0; round < 2; round++) await books.settle();
+    expect(await requestsTo('posting:accountpayment')).toHaveLength(2);
+    expect((await foliosOf(order))[0].paymentdata[0].description).toMatch(/\|accountpayment,\d+$/);
+  });
+
   it.each([
     ['CASH', 2],
     ['ACCT', 1],
