@@ -1,7 +1,16 @@
 import { findOrderTotal } from '../find-order-total.ts';
 import type { OrderRecord, PaymentLine } from '../order-record.ts';
 import { orderOf } from '../testing/master.fixture.ts';
-import { isUnknown, learnt, messagesTo, type TaxRoads, type Told, voucherToVoid } from './tax-office.ts';
+import {
+  isStray,
+  isUnknown,
+  learnt,
+  messagesTo,
+  type TaxRoads,
+  type Told,
+  voucherToVoid,
+  withDue,
+} from './tax-office.ts';
 
 const PRINTER: TaxRoads = { printer: true, portal: false, keepsAnswers: true, hasOthers: true, digits: 2 };
 const PORTAL: TaxRoads = { printer: false, portal: true, keepsAnswers: true, hasOthers: true, digits: 2 };
@@ -98,6 +107,23 @@ it('holds one sale of a bill that went from a room to the till, where a printer 
       [false, ['Card']],
     ],
   ]);
+});
+
+it('has the invoice of a bill cancelled that another till has opened again, once that is paid at a printer', () => {
+  const invoiced = { ...INVOICED, FISCAL: { irn: 'IRN-7' } };
+  const [posting, roads] = [
+    { ...CASH, ...VOIDED, paymenttype: 'Posting' },
+    { ...PRINTER, portal: true },
+  ];
+  const told = learnt(withHeader(paidWith(posting), invoiced), undefined, roads);
+  const paid = withHeader(paidWith(posting, CARD), invoiced);
+  const heard = messagesTo(roads, paid, told).map(({ sale, isVoid }) => [sale.by, isVoid]);
+  expect(heard).toEqual([
+    ['portal', true],
+    ['printer', false],
+  ]);
+  // Whoever does that knows of the invoice by himself.
+  expect(isStray(withDue(told, paidWith(posting), roads, true))).toBe(false);
 });
 
 it.each<[string, TaxRoads, OrderRecord, number]>([

@@ -58,6 +58,12 @@ export const missingAnswer = (code: number): string => `${MISSING}${code}}`;
 export const isMissing = (answer: unknown): boolean =>
   typeof answer === 'string' && answer.startsWith(MISSING);
 
+/** What the portal's answer proves of an order that isn't paid any more: its invoice stands until that is paid anew. */
+const invoiceOf = ({ isvoid, FISCAL }: OrderRecord['guestdata']): Sale | undefined =>
+  !isvoid && !isBlank(FISCAL) && typeof FISCAL !== 'string'
+    ? { by: 'portal', total: 0, payments: [], parts: [] }
+    : undefined;
+
 export const isInDoubt = ({ isSaleSent, isVoidSent }: Told): boolean => !!(isSaleSent || isVoidSent);
 
 const marksOf = (parts: readonly (StoredPart & Partial<Voidable>)[]) =>
@@ -116,15 +122,17 @@ export function learnt(stored: OrderRecord, told: Told | undefined, roads: TaxRo
   }
   if (isBlank(FISCAL) && roads.keepsAnswers) return NOTHING_TOLD;
   const answer = FISCAL || NO_ANSWER;
+  const held = sale ?? invoiceOf(stored.guestdata);
   return {
-    sale: sale && { ...sale, answer },
+    sale: held && { ...held, answer },
     due: [sale ?? null],
     answers: [...(told?.answers ?? []), answer],
   };
 }
 
-/** Others can't know of what this terminal had yet to take back when they told of the order. */
-export const isStray = ({ sale, due = [] }: Told): boolean => !!sale && !isSameSale(sale, due[0]);
+/** Others can't know of what this terminal had yet to take back at a printer when they told of the order. */
+export const isStray = ({ sale, due = [] }: Told): boolean =>
+  sale?.by === 'printer' && !isSameSale(sale, due[0]);
 
 /** `order` is about to be stored from here, which may fail, or has been. */
 export const withDue = (told: Told, order: OrderRecord, roads: TaxRoads, isStored = false): Told => ({
