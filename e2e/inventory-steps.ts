@@ -1,5 +1,6 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
+import { expect } from './expect.ts';
 import { type OpenBrowser, PHONE } from './fixtures.ts';
 import { button, field, signIn, type SignInOptions } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';

@@ -1,5 +1,6 @@
-import { expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
+import { expect } from './expect.ts';
 import { press } from './order-steps.ts';
 
 const BACK_OFFICE = /index\.php|torv/;

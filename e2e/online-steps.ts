@@ -1,6 +1,7 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { connect } from '../relay/servers.fixture.ts';
+import { expect } from './expect.ts';
 import { button } from './steps.ts';
 
 const REGISTRATIONS = { hub: '"reg_outlet"', relay: '"veltra_reg_outlet"', presence: '"adduser"' };

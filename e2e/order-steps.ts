@@ -1,5 +1,6 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
+import { expect } from './expect.ts';
 import { button, signIn } from './steps.ts';
 
 /** What the stories look at of an order in the back office. */

@@ -1,6 +1,6 @@
-import { expect } from '@playwright/test';
 import type { Printed } from '../back-office/printers/test-printers.ts';
 import type { BackOffice } from './back-office.ts';
+import { expect } from './expect.ts';
 
 export type { Printed };
 

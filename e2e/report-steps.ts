@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import { expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
+import { expect } from './expect.ts';
 import { form, idle, newDocument, openInventory, openRegister } from './inventory-steps.ts';
 import { button } from './steps.ts';
 

@@ -1,7 +1,8 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { addDays, dateText } from '../back-office/core/clock.ts';
 import type { Shift } from '../back-office/shifts/tables.ts';
 import type { BackOffice } from './back-office.ts';
+import { expect } from './expect.ts';
 import { answer, dialog, dialogsClosed, pick } from './order-steps.ts';
 import { button, dismissAlert, expectFirstPage, field, submitLogin } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
@@ -102,8 +103,7 @@ export const toldOfDayClose = (page: Page): Promise<void> => dismissAlert(page, 
 
 const loginPage = (page: Page): Locator => page.locator('page-login').last();
 
-export const onLoginPage = (page: Page): Promise<void> =>
-  expect(loginPage(page)).toBeVisible({ timeout: 30_000 });
+export const onLoginPage = (page: Page): Promise<void> => expect(loginPage(page)).toBeVisible();
 
 /** From the summary of the terminal's own outlet to the login page. */
 export async function finishDayClose(page: Page): Promise<void> {

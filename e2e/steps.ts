@@ -1,5 +1,6 @@
-import { expect as quickExpect, type Locator, type Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
+import { expect } from './expect.ts';
 
 export const DEMO_COMPANY = '10001';
 export const DEMO_PASSWORD = 'demo-pass';
@@ -12,9 +13,6 @@ export interface SignInOptions {
   /** In a house with peripherals, a new device becomes a terminal of this name, without any printer. */
   newTerminal?: string;
 }
-
-/** A start and a login are many steps, and the stories share one machine. */
-const expect = quickExpect.configure({ timeout: 30_000 });
 
 const ENTRY_PAGES = 'page-login, page-shift-start, page-terminal-outlet';
 
@@ -85,7 +83,7 @@ export async function endFaults(page: Page, office: BackOffice): Promise<void> {
   const again = button(page, 'Try again');
   await expect(async () => {
     if (await again.isVisible()) await again.tap({ timeout: 1000 });
-    await quickExpect(again).toHaveCount(0, { timeout: 1000 });
+    await expect(again).toHaveCount(0, { timeout: 1000 });
   }).toPass();
 }
 

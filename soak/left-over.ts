@@ -14,7 +14,8 @@ export async function saveWhatIsLeft(waiter: Waiter): Promise<void> {
   const { page, evening } = waiter;
   const login = page.locator('page-login');
   await expect(waiter.floor.or(login).first()).toBeVisible();
-  if (evening.isOnOldDay) {
+  let isOut = evening.isOnOldDay;
+  if (isOut) {
     // The application says so by itself.
     if (!evening.online) await waiter.setOnline(true);
     await expect(login).toBeVisible();
@@ -25,7 +26,8 @@ export async function saveWhatIsLeft(waiter: Waiter): Promise<void> {
     if (!evening.online) await waiter.setOnline(true);
     await hasCome(login);
   }
-  if (await login.isVisible()) {
+  isOut ||= await login.isVisible();
+  if (isOut) {
     // A browser's session ends with it.
     if (!evening.mayBeOut && !waiter.isWeb) throw new Error('The session was lost.');
     await waiter.signIn();
@@ -34,11 +36,7 @@ export async function saveWhatIsLeft(waiter: Waiter): Promise<void> {
   await expect(button(page, evening.user.name)).toBeVisible();
   await waiter.onFloor();
   while (await unsaved(waiter).isVisible()) {
-    await unsaved(waiter)
-      .tap()
-      .catch(async (failure: unknown) => {
-        if (await unsaved(waiter).isVisible()) throw failure;
-      });
+    await waiter.tapIfThere(unsaved(waiter));
     await saveRestored(waiter);
     await waiter.onFloor();
   }
@@ -53,7 +51,7 @@ async function saveNamed(waiter: Waiter): Promise<void> {
   if (!evening.online) await waiter.setOnline(true);
   const recall = button(page.locator('ion-toast').filter({ hasText: 'Not saved' }), 'Recall');
   while (await hasCome(recall)) {
-    await recall.tap();
+    await waiter.tapIfThere(recall);
     await saveRestored(waiter);
     await page.goto('/');
     await waiter.onFloor();

@@ -19,6 +19,8 @@ import { moveClocks, Terminal } from './terminal.ts';
 
 const PATIENCE = { timeout: 120_000 };
 const KITCHEN = 'Brindlecove Kitchen';
+/** Of an evening, whenever it is played: without a night, no midnight may pass. */
+const BEGINNING = 18;
 /** The waiters start their terminals meanwhile. */
 const SHORTLY_MS = 30_000;
 
@@ -51,7 +53,7 @@ export class Night implements Book {
   /** Before anybody signs in. */
   async open(office: BackOffice, seed: string): Promise<object> {
     this.seed = seed;
-    await moveClocks(office, new Date());
+    await moveClocks(office, new Date(new Date().setHours(BEGINNING, 0, 0, 0)));
     const dice = new Dice(`${seed} night`);
     this.isOpen = dice.oneIn(2);
     if (!this.isOpen) return { closesDays: false };

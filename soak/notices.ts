@@ -1,37 +1,39 @@
 import type { Locator, Page } from '@playwright/test';
 import { button, DEMO_PASSWORD, field } from '../e2e/steps.ts';
 import { SERVER_AWAY } from '../e2e/till-steps.ts';
+import { PATIENCE_MS } from './expect.ts';
 import { CLOSER } from './staff.ts';
 import type { Waiter } from './waiter.ts';
 
 /** Something else may come on top. */
 const QUICKLY = { timeout: 3000 };
 
-const CASH_BACK = 'Give this back in cash';
+const CASH_BACK = /Give this back in cash/;
 
 /** What may be asked or told at any time, with the waiter's answer. */
-const ASKED: [question: string | RegExp, reply: string][] = [
+const ASKED: [question: RegExp, reply: string][] = [
   // A part payment whose dialog was cut off.
   [/(Cash|Card|Harbour Law|Brindlecove Hotel) [\d.]+:/, 'OK'],
-  ['Changed since the ticket was printed', 'OK'],
+  [/Changed since the ticket was printed/, 'OK'],
   [CASH_BACK, 'OK'],
-  ['Nothing is due', 'Yes'],
+  [/Nothing is due/, 'Yes'],
   // A card or an account, which no till pays back.
-  ['More has been paid than this order costs', 'Yes'],
-  ['Pay with dishes on hold?', 'Pay'],
-  ['merged elsewhere before the changes on this device', 'OK'],
-  ['others had added to them', 'OK'],
-  ['still has to be billed: ', 'OK'],
-  ['performed the day close', 'OK'],
-  ['still on an earlier working date', 'Log out'],
-  ['Your shift has ended', 'OK'],
-  ['Go on working offline?', 'Work offline'],
-  ["Go back to the outlet's order numbers?", 'Yes'],
-  [SERVER_AWAY, 'OK'],
+  [/More has been paid than this order costs/, 'Yes'],
+  [/Pay with dishes on hold\?/, 'Pay'],
+  [/merged elsewhere before the changes on this device/, 'OK'],
+  [/others had added to them/, 'OK'],
+  [/still has to be billed:/, 'OK'],
+  [/performed the day close/, 'OK'],
+  [/still on an earlier working date/, 'Log out'],
+  [/Your shift has ended/, 'OK'],
+  [/Go on working offline\?/, 'Work offline'],
+  [/Go back to the outlet's order numbers\?/, 'Yes'],
+  [new RegExp(SERVER_AWAY), 'OK'],
   // A hotel hears of it later.
   [/\S+: No connection to the server/, 'OK'],
-  // It has gone since it was asked.
-  ['The printing terminal is not available', 'OK'],
+  // It has gone since it was asked, or fallen asleep over it.
+  [/The printing terminal is not available/, 'OK'],
+  [/unable to connect to the printer/, 'OK'],
 ];
 
 /** What can't be put right at a hotel or the tax office from here, each with the order's number. */
@@ -43,15 +45,17 @@ const TOLD = [
   /The tax office still holds a sale/,
 ];
 
-/** Of two, the one beneath can't be answered yet. */
+/** In one, since the page is searched for it before each tap. */
+const ANY = new RegExp(
+  [...ASKED.map(([question]) => question), ...TOLD].map(({ source }) => source).join('|'),
+  'i',
+);
+
+/** Of two, the one beneath can't be answered yet. For a moment, it may not know that there is another. */
 export const alertOn = (page: Page): Locator => page.locator('ion-modal:not(.covered) alert-modal');
 
 /** One that belongs to what the waiter is doing. */
-export const objectionOn = (page: Page): Locator =>
-  [...ASKED.map(([question]) => question), ...TOLD].reduce(
-    (alert, hasNotText) => alert.filter({ hasNotText }),
-    alertOn(page),
-  );
+export const objectionOn = (page: Page): Locator => alertOn(page).filter({ hasNotText: ANY }).last();
 
 // The terminal may be killed at any moment.
 const isShown = (notice: Locator): Promise<boolean> => notice.isVisible().catch(() => false);
@@ -59,14 +63,22 @@ const isShown = (notice: Locator): Promise<boolean> => notice.isVisible().catch(
 const isGone = (notice: Locator): Promise<unknown> =>
   notice.waitFor({ ...QUICKLY, state: 'hidden' }).catch(() => undefined);
 
-/** Gives what it has said, once it has gone: a tap may fail though it has hit. */
-async function read(notice: Locator, reply: string): Promise<string> {
-  const shown = await notice.elementHandle(QUICKLY);
+/**
+ * Presses a button of just this alert until it has gone, and gives what it has said: a tap may fail though it has hit, and
+ * on a busy machine anything takes its time. Nothing if it had gone by itself, or while another one lies on top.
+ */
+export async function read(alert: Locator, replyTo: (message: string) => string): Promise<string> {
+  const shown = await alert.elementHandle(QUICKLY).catch(() => null);
+  if (!shown) return '';
   const message = await shown.innerText();
-  await button(notice, reply)
-    .tap(QUICKLY)
-    .catch(() => undefined);
-  await shown.waitForElementState('hidden', QUICKLY);
+  const reply = replyTo(message);
+  const key = await shown.$(`role=button[name="${reply}"]`);
+  for (const end = Date.now() + PATIENCE_MS; await shown.isVisible();) {
+    if (await shown.evaluate((one) => !!one.closest('.covered'))) return '';
+    if (!key || Date.now() > end) throw new Error(`"${reply}" doesn't answer "${message}".`);
+    await key.tap(QUICKLY).catch(() => undefined);
+    await shown.waitForElementState('hidden', QUICKLY).catch(() => undefined);
+  }
   return message;
 }
 
@@ -88,22 +100,20 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
       { noWaitAfter: true },
     );
 
-  for (const [question, reply] of ASKED) {
-    const asked = alertOn(page).filter({ hasText: question });
-    await whenever(asked, async () => {
-      const message = await read(asked, reply);
-      if (question === CASH_BACK) books.drawers.giveBack(message);
+  const notice = alertOn(page).filter({ hasText: ANY }).last();
+  await whenever(notice, async () => {
+    const askedIn = (message: string) => ASKED.find(([question]) => question.test(message));
+    const message = await read(notice, (words) => askedIn(words)?.[1] ?? 'OK');
+    if (!message) return;
+    waiter.done.push(`"${message.replaceAll(/\s+/g, ' ')}"`);
+    if (askedIn(message)) {
+      if (CASH_BACK.test(message)) books.drawers.giveBack(message);
       books.payments.tell(message);
-    });
-  }
-  for (const word of TOLD) {
-    const told = alertOn(page).filter({ hasText: word });
-    await whenever(told, async () => {
-      const message = await read(told, 'OK');
+    } else {
       for (const book of [books.outsiders, books.rooms]) book.tell(message);
       waiter.noticesRead++;
-    });
-  }
+    }
+  });
 
   // He goes and looks.
   const unheard = page

@@ -148,7 +148,9 @@ export class Outsiders implements Book {
         if (held && (isDue || isTold)) live.delete(held.id);
       }
     }
-    const left = [...live.values()].map(({ id, kind, amount }) => `a ${kind} of ${amount} (${id})`);
+    const left = [...live.values()]
+      .filter((charge) => !orders.some((order) => this.isTold(order) && isChargedFor(order, charge, charges)))
+      .map(({ id, kind, amount }) => `a ${kind} of ${amount} (${id})`);
     // Of an order that had no number yet.
     const numbers = new Set(orders.map(({ guestdata }) => guestdata.display_order_no));
     const unnamed = this.messages.filter((named) => !named.some((number) => numbers.has(number)));
@@ -156,3 +158,11 @@ export class Outsiders implements Book {
     return faults;
   }
 }
+
+/** The order may have been paid otherwise since. Its dishes are on the charge for which money was posted. */
+function isChargedFor({ orderdata }: PaidFolio, charge: HotelCharge, charges: HotelCharge[]): boolean {
+  const named = charge.kind === 'accountpayment' ? charges.filter(({ id }) => isIn(id, charge)) : [charge];
+  return orderdata.some(({ product_name }) => named.some((one) => isIn(product_name, one)));
+}
+
+const isIn = (name: string, { details }: HotelCharge) => JSON.stringify(details).includes(`"${name}"`);

@@ -52,12 +52,14 @@ export class Payments implements Book {
 
   tell(message: string): void {
     const [, orders = ''] = /gets money back: (.*)/.exec(message) ?? [];
-    for (const [, number] of orders.matchAll(/#(\S+)/g)) this.paidTwice.add(number);
+    for (const [, number] of orders.matchAll(/#([\w-]+)/g)) this.paidTwice.add(number);
   }
 
   /** With an order that is voided goes what was left on it, such as the tip of a payment that was taken back. */
-  async giveUp(order: Items, office: BackOffice): Promise<void> {
-    const stored = await storedAs(order, office);
+  async giveUp(number: string, office: BackOffice): Promise<void> {
+    const stored = (await office.demo<PaidFolio[]>('table/folio')).find(
+      ({ guestdata }) => guestdata.display_order_no === number,
+    );
     for (const what of stored ? takenOn(stored, await signsIn(office)) : []) this.takeBack(what);
   }
 

@@ -4,6 +4,7 @@ import type { Book } from './books.ts';
 
 const NUMBER = /^Receipt (\d+)$/m;
 const COPY = /^COPY$/m;
+const VOIDED = /^Voided Receipt$/m;
 /** The total, and what it was paid with. */
 const PAYMENT = /^Total [^]*?(?=^Thank you)/m;
 const AMOUNTS = /^(?!Tendered|Change).* ([\d.]+)$/gm;
@@ -13,7 +14,9 @@ function billOf(text: string): string | undefined {
   const payment = PAYMENT.exec(text)?.[0] ?? '';
   const [total, ...paid] = Array.from(payment.matchAll(AMOUNTS), ([, amount]) => Number(amount));
   const isPaid = paid.reduce((sum, amount) => sum + amount, 0) > total - 0.01;
-  return NUMBER.test(text) && isPaid ? `${NUMBER.exec(text)![0]}: ${paid.join(' + ')}` : undefined;
+  return NUMBER.test(text) && isPaid && !VOIDED.test(text)
+    ? `${NUMBER.exec(text)![0]}: ${paid.join(' + ')}`
+    : undefined;
 }
 
 /** A guest can't hand in a copy: what comes out first for a bill and its payments is none. */

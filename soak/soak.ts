@@ -1,12 +1,12 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { keptOffline, signIn } from '../e2e/steps.ts';
 import { Privilege } from '../src/core/privileges.ts';
 import { allOf, Books } from './books.ts';
 import { Dice } from './dice.ts';
-import { expect } from './expect.ts';
 import { furnish } from './house.ts';
 import { openToOutside } from './jobs/outside.ts';
 import type { StoredFolio } from './ledger.ts';
@@ -132,20 +132,22 @@ export class Soak {
         await this.compare(name, [...waiters, waiter]);
       });
     }
+    // Also of what they have just saved or given up.
+    await letAllArrive(office);
     // First everybody sends, then everybody gets what the others have sent.
     for (const waiter of [...waiters, ...waiters]) await waiter.synchronise();
-    const folios = await office.demo<StoredFolio[]>('table/folio');
-    this.counts['orders'] = folios.length;
     for (const [subject, book] of allOf(this.books)) {
-      const comparing = expect.poll(
-        async () => {
-          for (const waiter of waiters) await waiter.lookUp();
-          await this.readOn();
-          return book.compare({ folios, office, waiters });
-        },
-        { message: subject, timeout: PAPER_MS },
-      );
-      await comparing.toEqual([]);
+      // What differs after all that time has been looked for once more: on a busy machine, a look takes long itself.
+      for (const end = Date.now() + PAPER_MS; ; await pause(1000)) {
+        const isLast = Date.now() > end;
+        for (const waiter of waiters) await waiter.lookUp();
+        await this.readOn();
+        const folios = await office.demo<StoredFolio[]>('table/folio');
+        this.counts['orders'] = folios.length;
+        const faults = await book.compare({ folios, office, waiters });
+        if (!faults.length) break;
+        if (isLast) throw new Error([subject, ...faults].join('\n'));
+      }
     }
   }
 

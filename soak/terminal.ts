@@ -45,6 +45,27 @@ const CLOCK = `
     get: (date, key) => (key === 'now' ? () => date.now() + (globalThis.ahead ?? 0) : Reflect.get(date, key)),
   });
 `;
+/**
+ * A notice that comes up under a finger takes the tap away. As anybody would, he taps once more as soon as it has gone.
+ * Says nothing of taps that the application leaves unheard.
+ */
+const FINGER = `{
+  const PATIENCE_MS = 10_000;
+  let down;
+  addEventListener('pointerdown', ({ target, clientX, clientY }) => (down = { target, spot: [clientX, clientY] }), true);
+  addEventListener('click', (click) => {
+    // One that is made by a key has no detail.
+    if (!click.isTrusted || !click.detail || !down) return;
+    const [{ target, spot }, end] = [down, performance.now() + PATIENCE_MS];
+    down = undefined;
+    if (click.composedPath().includes(target)) return;
+    const tapAgain = () => {
+      if (target.contains(document.elementFromPoint(...spot))) target.click();
+      else if (target.isConnected && performance.now() < end) requestAnimationFrame(tapAgain);
+    };
+    requestAnimationFrame(tapAgain);
+  }, true);
+}`;
 /** In milliseconds. */
 let ahead = 0;
 const contexts = new Set<BrowserContext>();
@@ -96,7 +117,7 @@ export class Terminal {
       offline,
     });
     context.setDefaultTimeout(PATIENCE_MS);
-    for (const script of [`globalThis.PLATFORM = '${platform}'`, CLOCK, setAhead()])
+    for (const script of [`globalThis.PLATFORM = '${platform}'`, CLOCK, FINGER, setAhead()])
       await context.addInitScript(script);
     contexts.add(context);
     context.once('close', () => contexts.delete(context));

@@ -8,12 +8,12 @@ import { openFromMenu } from '../e2e/summary-steps.ts';
 import { notPrinted } from '../e2e/till-steps.ts';
 import type { Books } from './books.ts';
 import type { Dice } from './dice.ts';
-import { expect, PATIENCE_MS } from './expect.ts';
+import { expect, hasCome, PATIENCE_MS } from './expect.ts';
 import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
 import { type Items, PAID } from './ledger.ts';
 import { Reloaded, saveRestored, saveWhatIsLeft } from './left-over.ts';
-import { answerNotices, objectionOn } from './notices.ts';
+import { answerNotices, objectionOn, read } from './notices.ts';
 import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
 
@@ -181,9 +181,7 @@ export class Waiter {
     if (!this.evening.printTill || !(await notice.isVisible())) return;
     this.count('printed later');
     // It may have heard from the till meanwhile.
-    await button(notice, 'Print')
-      .tap({ timeout: 3000 })
-      .catch(() => undefined);
+    await this.tapIfThere(button(notice, 'Print'));
   }
 
   async goToCounter(): Promise<void> {
@@ -231,14 +229,28 @@ export class Waiter {
     await expect(async () => {
       if (!(await dialog.isVisible())) await tap();
       await expect(dialog).toBeVisible({ timeout: 3000 });
-    }).toPass({ timeout: 2 * PATIENCE_MS });
+    }).toPass({ timeout: PATIENCE_MS });
+  }
+
+  /** Taps what may go by itself at any moment. False if it has. */
+  async tapIfThere(offer: Locator): Promise<boolean> {
+    for (const end = Date.now() + PATIENCE_MS; Date.now() < end;) {
+      await this.lookUp();
+      if (!(await offer.isVisible())) return false;
+      const isTapped = offer.tap({ timeout: 3000 }).then(
+        () => true,
+        () => false,
+      );
+      if (await isTapped) return true;
+    }
+    throw new Error(`Something lies on ${String(offer)}.`);
   }
 
   /** The orders of a table, from the floor and back. `seen` looks at the rest of the panel. */
   async lookAt(table: string, seen?: () => Promise<void>): Promise<Shown[]> {
     const tile = this.page.locator('floor-tiles').getByRole('group', { name: table, exact: true });
     if (!(await tile.innerText()).includes('Running')) return [];
-    await tapTable(this.page, table);
+    await this.open(panel(this.page).or(this.guestForm).first(), () => tapTable(this.page, table));
     const sheets = await this.readCards();
     await seen?.();
     await this.closePanel();
@@ -248,10 +260,7 @@ export class Waiter {
 
   /** Or the form for new guests, which a tap brings if the last order has just gone. The panel may have gone by itself, too. */
   async closePanel(): Promise<void> {
-    await button(panel(this.page).or(this.guestForm), 'Close')
-      .first()
-      .tap({ timeout: 3000 })
-      .catch(() => undefined);
+    await this.tapIfThere(button(panel(this.page).or(this.guestForm), 'Close').first());
   }
 
   /** In the open panel of a table, behind what its guests have asked for by phone. It goes with the table's last order. */
@@ -264,7 +273,7 @@ export class Waiter {
     const read = () => expect(cards.or(others).or(closed).first()).toBeVisible();
     await read();
     if (await running.isVisible()) {
-      await running.tap({ timeout: 3000 }).catch(() => undefined);
+      await this.tapIfThere(running);
       await expect(panel(this.page).locator('pending-orders')).toHaveCount(0);
       await read();
     }
@@ -388,14 +397,14 @@ export class Waiter {
     this.evening.count(event);
   }
 
-  /** Presses a button of the alert, and gives what it has said: nothing if it has gone. */
+  /** Presses a button of the alert, which may be on its way, and gives what it has said: nothing if it has gone. */
   async acknowledge(reply = 'OK'): Promise<string> {
-    // What may be asked at any time is answered by itself.
-    const shown = await this.alert.elementHandle({ timeout: 1000 }).catch(() => null);
-    if (!shown) return '';
-    const message = await shown.innerText();
-    await button(this.alert, reply).tap();
-    await shown.waitForElementState('hidden');
+    let message = '';
+    // What may be asked at any time is answered by itself, also when it has come on top of this.
+    while (!message && (await hasCome(this.alert))) {
+      message = await read(this.alert, () => reply);
+      await this.lookUp();
+    }
     return message;
   }
 

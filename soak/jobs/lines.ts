@@ -50,6 +50,9 @@ async function ownDish(waiter: Waiter): Promise<string | undefined> {
   return own.length ? waiter.dice.pick(own) : undefined;
 }
 
+/** They are numbered through the evening. */
+const numberOf = (dish: string) => Number(/\d+$/.exec(dish));
+
 const hasOwn = async (waiter: Waiter) => (await ownDishes(waiter)).length > 0;
 const hasSeveral = async (waiter: Waiter) => (await ownDishes(waiter)).length > 1;
 const isPaid = async (waiter: Waiter) => (await waiter.read()).isPaid;
@@ -112,10 +115,10 @@ async function oneLess(waiter: Waiter): Promise<void> {
   if (dish && (await countOf(waiter, dish)) > 1) await takeOff(waiter, dish, 'One less');
 }
 
-/** One dish stays, or nothing would tell whose order it is. */
+/** The first one stays, or nothing would tell whose order it is: the back office may not know the others yet. */
 async function remove(waiter: Waiter): Promise<void> {
-  const dish = await ownDish(waiter);
-  if (dish) await takeOff(waiter, dish, 'Remove');
+  const [, ...later] = (await ownDishes(waiter)).sort((one, other) => numberOf(one) - numberOf(other));
+  if (later.length) await takeOff(waiter, waiter.dice.pick(later), 'Remove');
 }
 
 /** In the dialog of one of his dishes, if that offers it. */

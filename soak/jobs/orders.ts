@@ -31,9 +31,12 @@ async function takeOrder(waiter: Waiter): Promise<void> {
 }
 
 async function recall(waiter: Waiter): Promise<void> {
-  const cards = panel(waiter.page).locator('order-card');
-  await button(cards.nth(waiter.dice.below(1000) % (await cards.count())), 'Recall').tap();
-  await waiter.carryOn();
+  const { dice, cards, page } = waiter;
+  const card = panel(page)
+    .locator('order-card')
+    .nth(dice.below(1000) % cards.length);
+  // A colleague may have it paid right now.
+  if (await waiter.tapIfThere(button(card, 'Recall'))) await waiter.carryOn();
 }
 
 async function recallTakeAway(waiter: Waiter): Promise<void> {
@@ -43,14 +46,7 @@ async function recallTakeAway(waiter: Waiter): Promise<void> {
   if (!labels.length) return;
   // A synchronisation may take a paid order out of the strip at any moment.
   const chip = strip(page).getByTitle(labels[choice % labels.length].trim(), { exact: true });
-  const isThere = await chip
-    .first()
-    .tap({ timeout: 2000 })
-    .then(
-      () => true,
-      () => false,
-    );
-  if (isThere) await waiter.carryOn();
+  if (await waiter.tapIfThere(chip.first())) await waiter.carryOn();
 }
 
 async function save(waiter: Waiter): Promise<void> {

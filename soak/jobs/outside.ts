@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { BackOffice } from '../../e2e/back-office.ts';
 import { alerts, play, strangerSays } from '../../e2e/online-steps.ts';
 import { panel } from '../../e2e/floor-steps.ts';
-import { answer, dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
+import { dialog, dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
 import { expect, hasCome } from '../expect.ts';
 import type { Job } from '../job.ts';
@@ -72,7 +72,10 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
   await expect(detail(page).or(waiter.alert).or(board).first()).toBeVisible();
   if (await board.isVisible()) return waiter.goToFloor();
   if (await waiter.alert.isVisible()) return void waiter.done.push(await waiter.acknowledge());
-  const dish = /[^\t\n]+ No\. \d+/.exec(await detail(page).locator('order-items').innerText())![0];
+  const items = detail(page).locator('order-items');
+  const [dish] = /[^\t\n]+ No\. \d+/.exec(await items.innerText({ timeout: 3000 }).catch(() => '')) ?? [];
+  // The other waiter was quicker.
+  if (!dish) return dialogsClosed(page);
   const accepting = button(detail(page), 'Accept');
   if (await accepting.isVisible()) {
     const isPaid = evening.books.orders.mayBePaid({ [dish]: 1 });
@@ -81,13 +84,17 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
     const { told } = isPaid ? { told: () => undefined } : evening.books.orders.attempt(GUEST, sheet);
     waiter.takeRisk();
     await accepting.tap();
-    if (isPaid) await answer(page, 'Continue');
-    await waiter.until(async () => !(await detail(page).isVisible()) || (await waiter.alert.isVisible()));
+    // If the other waiter is quicker, the order leaves this screen with all that lies on it.
+    const isOver = async () => !(await detail(page).isVisible()) || (await waiter.alert.isVisible());
+    const timings = button(dialog(page), 'Continue');
+    if (isPaid) await waiter.until(async () => (await timings.isVisible()) || isOver());
+    await waiter.tapIfThere(timings);
+    await waiter.until(isOver);
     if (await waiter.alert.isVisible()) waiter.done.push(await waiter.acknowledge());
     else told();
     waiter.count(isPaid ? 'marketplace orders' : "guests' orders");
   }
-  if (await detail(page).isVisible()) await button(detail(page), 'Close').tap();
+  await waiter.tapIfThere(button(detail(page), 'Close'));
   await dialogsClosed(page);
 }
 

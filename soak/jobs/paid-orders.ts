@@ -77,9 +77,10 @@ async function voidPaid(waiter: Waiter): Promise<void> {
   await summary(page)
     .getByRole('tab', { name: /^Settled/ })
     .tap();
-  const row = summaryRows(page).filter({
-    has: page.getByText(folio.guestdata.display_order_no, { exact: true }),
-  });
+  const number = folio.guestdata.display_order_no;
+  // The list of a long evening comes in pages.
+  await summary(page).getByRole('searchbox').fill(number);
+  const row = summaryRows(page).filter({ has: page.getByText(number, { exact: true }) });
   await row.getByRole('checkbox').tap();
   await button(summary(page).locator('.actions'), 'Void').tap();
   const confirming = button(page.getByRole('alertdialog'), 'Void');

@@ -37,7 +37,7 @@ async function follow(waiter: Waiter, taps: Locator[], noteLast: () => void): Pr
   const { page, alert } = waiter;
   const refusal = button(alert, 'OK');
   for (const target of taps) {
-    await expect(target.or(refusal).first()).toBeVisible({ timeout: 20_000 });
+    await expect(target.or(refusal).first()).toBeVisible();
     if (await refusal.isVisible()) break;
     if (target === taps.at(-1)) {
       noteLast();
@@ -169,7 +169,10 @@ async function voidOrder(waiter: Waiter): Promise<void> {
   const card = await chooseOrder(waiter);
   const { office, books } = waiter.evening;
   if (books.orders.mayBePaid(card.items)) return;
-  await books.payments.giveUp(card.items, office);
+  // A part of each dish may be on another order.
+  const shown = panel(waiter.page).locator('order-card').nth(waiter.cards.indexOf(card));
+  const [number] = (await shown.locator('.number').innerText()).split(/\s+/);
+  await books.payments.giveUp(number, office);
   await change(waiter, card, { items: {}, notes: {} }, 'voided orders', [
     action(waiter, 'Void'),
     // Where portions are counted, it also offers to write them off.

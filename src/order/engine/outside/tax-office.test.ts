@@ -109,22 +109,27 @@ it('holds one sale of a bill that went from a room to the till, where a printer 
   ]);
 });
 
-it('has the invoice of a bill cancelled that another till has opened again, once that is paid at a printer', () => {
-  const invoiced = { ...INVOICED, FISCAL: { irn: 'IRN-7' } };
-  const [posting, roads] = [
-    { ...CASH, ...VOIDED, paymenttype: 'Posting' },
-    { ...PRINTER, portal: true },
-  ];
-  const told = learnt(withHeader(paidWith(posting), invoiced), undefined, roads);
-  const paid = withHeader(paidWith(posting, CARD), invoiced);
-  const heard = messagesTo(roads, paid, told).map(({ sale, isVoid }) => [sale.by, isVoid]);
-  expect(heard).toEqual([
-    ['portal', true],
-    ['printer', false],
-  ]);
-  // Whoever does that knows of the invoice by himself.
-  expect(isStray(withDue(told, paidWith(posting), roads, true))).toBe(false);
-});
+it.each<[string, object]>([
+  ['opened again', { ...CASH, ...VOIDED, paymenttype: 'Posting' }],
+  ['sold without a printer', CASH],
+])(
+  'has an invoice cancelled that another till has %s, once its bill is paid anew at a printer',
+  (_, payment) => {
+    const roads = { ...PRINTER, portal: true };
+    const invoiced = { ...INVOICED, FISCAL: { irn: 'IRN-7' } };
+    const stored = withHeader(paidWith(payment), invoiced);
+    const told = learnt(stored, undefined, roads);
+    expect(messagesTo(roads, stored, told)).toEqual([]);
+    const paid = withHeader(paidWith({ ...payment, ...VOIDED }, CARD), invoiced);
+    const heard = messagesTo(roads, paid, told).map(({ sale, isVoid }) => [sale.by, isVoid]);
+    expect(heard).toEqual([
+      ['portal', true],
+      ['printer', false],
+    ]);
+    // Whoever does that knows of the invoice by himself.
+    expect(isStray(withDue(told, paidWith({ ...payment, ...VOIDED }), roads, true))).toBe(false);
+  },
+);
 
 it.each<[string, TaxRoads, OrderRecord, number]>([
   ['is paid in part', PRINTER, paidWith({ ...CASH, amount: 10 }), 0],

@@ -58,11 +58,12 @@ export const missingAnswer = (code: number): string => `${MISSING}${code}}`;
 export const isMissing = (answer: unknown): boolean =>
   typeof answer === 'string' && answer.startsWith(MISSING);
 
-/** What the portal's answer proves of an order that isn't paid any more: its invoice stands until that is paid anew. */
-const invoiceOf = ({ isvoid, FISCAL }: OrderRecord['guestdata']): Sale | undefined =>
-  !isvoid && !isBlank(FISCAL) && typeof FISCAL !== 'string'
-    ? { by: 'portal', total: 0, payments: [], parts: [] }
-    : undefined;
+/** The portal's answer is a record, a printer's is text. What the one has sold stands until the other has an answer there. */
+const isInvoiced = ({ isvoid, FISCAL }: OrderRecord['guestdata'], roads: TaxRoads): boolean =>
+  roads.portal && roads.keepsAnswers && !isvoid && !isBlank(FISCAL) && typeof FISCAL !== 'string';
+
+/** It isn't paid any more, and nobody has sold it so. */
+const OPEN_AGAIN: Omit<Sale, 'by'> = { total: -1, payments: [], parts: [] };
 
 export const isInDoubt = ({ isSaleSent, isVoidSent }: Told): boolean => !!(isSaleSent || isVoidSent);
 
@@ -88,9 +89,9 @@ export function saleOf(order: OrderRecord, roads: TaxRoads): Sale | undefined {
 const isAnswerTo = (told: Told, answer: unknown) =>
   told.answers.some((known) => JSON.stringify(known) === JSON.stringify(answer));
 
-/** As far as the tax office can see. */
+/** As far as the tax office can see, which hears of none twice. */
 const isSameSale = (a?: Sale | null, b?: Sale | null): boolean =>
-  a && b ? a.by === b.by && a.total === b.total && String(a.payments) === String(b.payments) : !a === !b;
+  a && b ? a.total === b.total && String(a.payments) === String(b.payments) : !a === !b;
 
 /** Whether the back office's copy has to tell what has been told of an order: somebody else may have sold it. */
 export function isUnknown(order: OrderRecord, told: Told | undefined, roads: TaxRoads): boolean {
@@ -122,7 +123,9 @@ export function learnt(stored: OrderRecord, told: Told | undefined, roads: TaxRo
   }
   if (isBlank(FISCAL) && roads.keepsAnswers) return NOTHING_TOLD;
   const answer = FISCAL || NO_ANSWER;
-  const held = sale ?? invoiceOf(stored.guestdata);
+  const held: Sale | undefined = isInvoiced(stored.guestdata, roads)
+    ? { ...(sale ?? OPEN_AGAIN), by: 'portal' }
+    : sale;
   return {
     sale: held && { ...held, answer },
     due: [sale ?? null],
