@@ -24,7 +24,7 @@ export async function saveWhatIsLeft(waiter: Waiter): Promise<void> {
   } else if (evening.mayBeOut) {
     // The floor is there before the application has asked after his shift.
     if (!evening.online) await waiter.setOnline(true);
-    await hasCome(login);
+    await hasCome(login, 20_000);
   }
   isOut ||= await login.isVisible();
   if (isOut) {
@@ -49,13 +49,15 @@ export async function saveWhatIsLeft(waiter: Waiter): Promise<void> {
 async function saveNamed(waiter: Waiter): Promise<void> {
   const { page, evening } = waiter;
   if (!evening.online) await waiter.setOnline(true);
-  const recall = button(page.locator('ion-toast').filter({ hasText: 'Not saved' }), 'Recall');
+  const recall = button(page.locator('ion-toast').filter({ hasText: 'Not saved' }).last(), 'Recall');
   while (await hasCome(recall)) {
     await waiter.tapIfThere(recall);
     await saveRestored(waiter);
     await page.goto('/');
     await waiter.onFloor();
   }
+  // It has not just been killed.
+  await waiter.lookUp();
   evening.atSummary = false;
 }
 

@@ -92,8 +92,8 @@ export class Night implements Book {
       await page.goto('/');
       await signIn(page, CLOSER, { outlet: 'Kitchen', newTerminal: 'Night desk' });
       // In a house whose terminals print through a till, his doesn't.
-      const unprinted = alertOn(page).filter({ hasText: 'was not printed' });
-      await page.addLocatorHandler(unprinted, () => button(unprinted, 'OK').click());
+      const unprinted = alertOn(page).filter({ hasText: 'was not printed' }).last();
+      await page.addLocatorHandler(unprinted, () => button(unprinted, 'OK').click(), { noWaitAfter: true });
       await beginDayClose(page);
       const finish = button(dayCloseSteps(page), 'Finish');
       await expect(async () => {

@@ -29,6 +29,7 @@ const ASKED: [question: RegExp, reply: string][] = [
   [/Go on working offline\?/, 'Work offline'],
   [/Go back to the outlet's order numbers\?/, 'Yes'],
   [new RegExp(SERVER_AWAY), 'OK'],
+  [/It reached the back office at once/, 'OK'],
   // A hotel hears of it later.
   [/\S+: No connection to the server/, 'OK'],
   // It has gone since it was asked, or fallen asleep over it.
@@ -70,13 +71,14 @@ const isGone = (notice: Locator): Promise<unknown> =>
 export async function read(alert: Locator, replyTo: (message: string) => string): Promise<string> {
   const shown = await alert.elementHandle(QUICKLY).catch(() => null);
   if (!shown) return '';
+  await shown.waitForElementState('visible', QUICKLY).catch(() => undefined);
   const message = await shown.innerText();
   const reply = replyTo(message);
-  const key = await shown.$(`role=button[name="${reply}"]`);
   for (const end = Date.now() + PATIENCE_MS; await shown.isVisible();) {
     if (await shown.evaluate((one) => !!one.closest('.covered'))) return '';
-    if (!key || Date.now() > end) throw new Error(`"${reply}" doesn't answer "${message}".`);
-    await key.tap(QUICKLY).catch(() => undefined);
+    if (Date.now() > end) throw new Error(`"${reply}" doesn't answer "${message}".`);
+    const key = await shown.$(`role=button[name="${reply}"]`);
+    await key?.tap(QUICKLY).catch(() => undefined);
     await shown.waitForElementState('hidden', QUICKLY).catch(() => undefined);
   }
   return message;
@@ -92,7 +94,12 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
       notice,
       async () => {
         while (await isShown(notice)) {
-          await answer().catch(() => undefined);
+          const isAnswered = answer().then(
+            () => true,
+            () => false,
+          );
+          // Under something else, it waits until that has gone.
+          if (!(await isAnswered)) return;
           await isGone(notice);
         }
       },
@@ -117,8 +124,9 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
 
   // He goes and looks.
   const unheard = page
-    .locator('ion-app:not(:has(ion-modal)) ion-toast')
-    .filter({ hasText: 'Has its receipt come out?' });
+    .locator('ion-app:not(:has(ion-modal, ion-menu.show-menu)) ion-toast')
+    .filter({ hasText: 'Has its receipt come out?' })
+    .last();
   await whenever(unheard, async () => {
     const message = await unheard.locator('.toast-message').innerText(QUICKLY);
     const hasComeOut = await books.outsiders.hasComeOut(message, office);
@@ -126,7 +134,7 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
   });
 
   // For an order that is begun after the day's hour. Without a line, it takes no manager.
-  const approval = page.locator('ion-modal:not(.covered) manager-credential');
+  const approval = page.locator('ion-modal:not(.covered) manager-credential').last();
   await whenever(approval, async () => {
     if (!evening.online) return button(approval, 'Close').tap(QUICKLY);
     await field(approval, 'Username').fill(CLOSER, QUICKLY);

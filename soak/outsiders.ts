@@ -15,10 +15,16 @@ const HOTEL = ['accountcharge', 'accountchargevoid', 'accountpayment', 'accountp
 const PRINTER = 'fiscal';
 const CENT = 0.01;
 
+interface Message {
+  /** Numbers of orders and of their tables, and places without one. */
+  names: string[];
+  isOfHotel: boolean;
+}
+
 /** What a hotel and the tax office hold is what the orders say, once. What can't be put right from here, a waiter was told. */
 export class Outsiders implements Book {
-  /** The names in each message that a waiter has read: numbers of orders and of their tables, and places without one. */
-  private readonly messages: string[][] = [];
+  /** All that a waiter has read. */
+  private readonly messages: Message[] = [];
   hasPrinter = false;
   /** The paths by which a terminal reaches them. */
   readonly paths = [...PORTAL];
@@ -48,17 +54,25 @@ export class Outsiders implements Book {
   }
 
   tell(message: string): void {
-    this.messages.push([
-      ...(message.match(/[\w-]*\d+/g) ?? []),
-      ...(message.match(/(?<!\w )\(.+?\)/g) ?? []),
-    ]);
+    const names = [...(message.match(/[\w-]*\d+/g) ?? []), ...(message.match(/(?<!\w )\(.+?\)/g) ?? [])];
+    this.messages.push({ names, isOfHotel: !message.includes('tax office') });
   }
 
-  /** By its number or, as long as it had none, by its place: "(201)". */
-  private isTold({ guestdata }: PaidFolio): boolean {
-    const { display_order_no, table_name, room_no, fname } = guestdata;
-    const names = [display_order_no, ...[table_name, room_no, fname].map((place) => `(${place})`)];
-    return this.messages.some((named) => names.some((name) => named.includes(name)));
+  private isTold(order: PaidFolio): boolean {
+    return this.messages.some((message) => isAbout(order, message));
+  }
+
+  /** A charge and its money for each time that a waiter was told of the order's: its payment may never have been stored. */
+  private givenUp(orders: PaidFolio[]): { order: PaidFolio; kind: HotelCharge['kind'] }[] {
+    const told = this.messages.filter(({ isOfHotel }) => isOfHotel);
+    return orders.flatMap((order) =>
+      told
+        .filter((message) => isAbout(order, message))
+        .flatMap(() => [
+          { order, kind: 'accountcharge' as const },
+          { order, kind: 'accountpayment' as const },
+        ]),
+    );
   }
 
   /** Whether the voucher lies in the fiscal printer: "… #D1-1, 25.18" is a sale, and "-25.18" its void. */
@@ -148,18 +162,29 @@ export class Outsiders implements Book {
         if (held && (isDue || isTold)) live.delete(held.id);
       }
     }
-    const left = [...live.values()]
-      .filter((charge) => !orders.some((order) => this.isTold(order) && isChargedFor(order, charge, charges)))
-      .map(({ id, kind, amount }) => `a ${kind} of ${amount} (${id})`);
+    for (const { order, kind } of this.givenUp(orders)) {
+      const one = [...live.values()].find(
+        (charge) => charge.kind === kind && isChargedFor(order, charge, charges),
+      );
+      if (one) live.delete(one.id);
+    }
+    const left = [...live.values()].map(({ id, kind, amount }) => `a ${kind} of ${amount} (${id})`);
     // Of an order that had no number yet.
     const numbers = new Set(orders.map(({ guestdata }) => guestdata.display_order_no));
-    const unnamed = this.messages.filter((named) => !named.some((number) => numbers.has(number)));
+    const unnamed = this.messages.filter(({ names }) => !names.some((number) => numbers.has(number)));
     if (left.length > unnamed.length) faults.push(`The hotel holds ${left.join(' and ')} for nothing.`);
     return faults;
   }
 }
 
-/** The order may have been paid otherwise since. Its dishes are on the charge for which money was posted. */
+/** By its number or, as long as it had none, by its place: "(201)". */
+function isAbout({ guestdata }: PaidFolio, { names }: Message): boolean {
+  const { display_order_no, table_name, room_no, fname } = guestdata;
+  const own = [display_order_no, ...[table_name, room_no, fname].map((place) => `(${place})`)];
+  return own.some((name) => names.includes(name));
+}
+
+/** Its dishes are on the charge for which money was posted. */
 function isChargedFor({ orderdata }: PaidFolio, charge: HotelCharge, charges: HotelCharge[]): boolean {
   const named = charge.kind === 'accountpayment' ? charges.filter(({ id }) => isIn(id, charge)) : [charge];
   return orderdata.some(({ product_name }) => named.some((one) => isIn(product_name, one)));

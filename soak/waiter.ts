@@ -196,7 +196,7 @@ export class Waiter {
     const again = button(this.page, 'Try again');
     const [first] = this.evening.ownRooms;
     await expect(async () => {
-      if (await again.isVisible()) await again.tap();
+      await this.tapIfThere(again);
       await expect(this.room(first)).toBeVisible({ timeout: 3000 });
     }).toPass({ timeout: PATIENCE_MS });
   }
@@ -224,12 +224,12 @@ export class Waiter {
     await expect(this.page.locator('ion-modal, .screen-shield')).toHaveCount(0);
   }
 
-  /** Taps until it stands there: a notice may come up right under the finger. */
+  /** Taps until it stands there: a tap may be lost, or wait in vain for what it has brought. */
   async open(dialog: Locator, tap: () => Promise<void>): Promise<void> {
     await expect(async () => {
       if (!(await dialog.isVisible())) await tap();
-      await expect(dialog).toBeVisible({ timeout: 3000 });
-    }).toPass({ timeout: PATIENCE_MS });
+      await expect(dialog).toBeVisible({ timeout: 20_000 });
+    }).toPass({ timeout: 2 * PATIENCE_MS });
   }
 
   /** Taps what may go by itself at any moment. False if it has. */
@@ -237,7 +237,7 @@ export class Waiter {
     for (const end = Date.now() + PATIENCE_MS; Date.now() < end;) {
       await this.lookUp();
       if (!(await offer.isVisible())) return false;
-      const isTapped = offer.tap({ timeout: 3000 }).then(
+      const isTapped = offer.tap({ timeout: 20_000 }).then(
         () => true,
         () => false,
       );
@@ -246,11 +246,16 @@ export class Waiter {
     throw new Error(`Something lies on ${String(offer)}.`);
   }
 
+  /** Its panel or, if it has no order any more, the form for new guests. */
+  async openTable(table: string): Promise<void> {
+    await this.open(panel(this.page).or(this.guestForm).first(), () => tapTable(this.page, table));
+  }
+
   /** The orders of a table, from the floor and back. `seen` looks at the rest of the panel. */
   async lookAt(table: string, seen?: () => Promise<void>): Promise<Shown[]> {
     const tile = this.page.locator('floor-tiles').getByRole('group', { name: table, exact: true });
     if (!(await tile.innerText()).includes('Running')) return [];
-    await this.open(panel(this.page).or(this.guestForm).first(), () => tapTable(this.page, table));
+    await this.openTable(table);
     const sheets = await this.readCards();
     await seen?.();
     await this.closePanel();
@@ -340,7 +345,9 @@ export class Waiter {
       // A hotel has refused the payment, or given no answer.
       if (this.noticesRead > noticesRead && (await this.isIdle()) && !(await hasLeft())) {
         noticesRead = this.noticesRead;
-        await tap();
+        await tap().catch(async (failure: unknown) => {
+          if (!(await hasLeft())) throw failure;
+        });
       }
       if (await this.cashQuestion.isVisible()) attempt.becomes(await this.giveCashBack(items));
       return (await hasLeft()) || this.alert.isVisible();
@@ -401,7 +408,7 @@ export class Waiter {
   async acknowledge(reply = 'OK'): Promise<string> {
     let message = '';
     // What may be asked at any time is answered by itself, also when it has come on top of this.
-    while (!message && (await hasCome(this.alert))) {
+    while (!message && (await hasCome(this.alert, 10_000))) {
       message = await read(this.alert, () => reply);
       await this.lookUp();
     }

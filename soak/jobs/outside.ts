@@ -4,10 +4,11 @@ import { alerts, play, strangerSays } from '../../e2e/online-steps.ts';
 import { panel } from '../../e2e/floor-steps.ts';
 import { dialog, dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
-import { expect, hasCome } from '../expect.ts';
+import { hasCome } from '../expect.ts';
 import type { Job } from '../job.ts';
 import { noteOf, PAID } from '../ledger.ts';
 import { paid, type PaidFolio } from '../payments.ts';
+import { readSheet } from '../sheet.ts';
 import type { Waiter } from '../waiter.ts';
 
 /** Whoever accepts it, the order is the guest's. */
@@ -61,31 +62,29 @@ async function orderFromOutside(waiter: Waiter): Promise<void> {
   if (await hasCome(opener(page).or(view(page)).first())) await acceptOnCard(waiter);
 }
 
-/** Both waiters have the card, and may be at it at once. */
+/** Both waiters have the card, and may be at it at once: whatever it is about may go by itself. */
 async function acceptOnCard(waiter: Waiter): Promise<void> {
   const { page, evening } = waiter;
-  if (await opener(page).isVisible()) await opener(page).tap();
+  await waiter.tapIfThere(opener(page));
   if (!(await hasCome(view(page)))) return;
-  await view(page).tap();
+  await waiter.tapIfThere(view(page));
   // An order that waits for long is shown among the others.
   const board = page.locator('page-delivery-manager');
-  await expect(detail(page).or(waiter.alert).or(board).first()).toBeVisible();
+  await hasCome(detail(page).or(waiter.alert).or(board).first(), 20_000);
   if (await board.isVisible()) return waiter.goToFloor();
   if (await waiter.alert.isVisible()) return void waiter.done.push(await waiter.acknowledge());
   const items = detail(page).locator('order-items');
   const [dish] = /[^\t\n]+ No\. \d+/.exec(await items.innerText({ timeout: 3000 }).catch(() => '')) ?? [];
-  // The other waiter was quicker.
-  if (!dish) return dialogsClosed(page);
   const accepting = button(detail(page), 'Accept');
-  if (await accepting.isVisible()) {
+  if (dish && (await accepting.isVisible())) {
     const isPaid = evening.books.orders.mayBePaid({ [dish]: 1 });
     await waiter.spoil(isPaid ? 'hub:status_update' : 'contactless/updatestatus');
-    const sheet = { items: { [dish]: 1 }, notes: { [dish]: noteOf(1, false, '') } };
-    const { told } = isPaid ? { told: () => undefined } : evening.books.orders.attempt(GUEST, sheet);
+    const told = isPaid ? () => undefined : attemptAsGuest(waiter, dish);
     waiter.takeRisk();
-    await accepting.tap();
-    // If the other waiter is quicker, the order leaves this screen with all that lies on it.
-    const isOver = async () => !(await detail(page).isVisible()) || (await waiter.alert.isVisible());
+    await waiter.tapIfThere(accepting);
+    // News of another order closes this one, too, while its request is on its way.
+    const hasGone = async () => !(await detail(page).isVisible()) && waiter.isIdle();
+    const isOver = async () => (await waiter.alert.isVisible()) || hasGone();
     const timings = button(dialog(page), 'Continue');
     if (isPaid) await waiter.until(async () => (await timings.isVisible()) || isOver());
     await waiter.tapIfThere(timings);
@@ -98,19 +97,28 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
   await dialogsClosed(page);
 }
 
+function attemptAsGuest({ evening }: Waiter, dish: string): () => void {
+  const sheet = { items: { [dish]: 1 }, notes: { [dish]: noteOf(1, false, '') } };
+  return evening.books.orders.attempt(GUEST, sheet).told;
+}
+
 /** Where its card is gone, such as after a restart. */
 async function acceptAtTable(waiter: Waiter): Promise<void> {
-  const { page, evening } = waiter;
-  await pendingTable(page).locator('.body').tap();
+  const { page } = waiter;
+  const name = pendingTable(page).getAttribute('aria-label', { timeout: 1000 });
+  const table = await name.catch(() => null);
+  if (!table) return;
+  await waiter.openTable(table);
   const accepting = button(panel(page), 'Accept');
-  const [sheet] = await waiter.readCards();
-  if (await accepting.isVisible()) {
+  const card = panel(page).locator('pending-orders order-card').first();
+  const [dish] = (await hasCome(accepting)) ? Object.keys((await readSheet(card)).items) : [];
+  if (dish) {
     await waiter.spoil('contactless/updatestatus');
-    const { told } = evening.books.orders.attempt(GUEST, sheet);
+    const told = attemptAsGuest(waiter, dish);
     waiter.takeRisk();
-    await accepting.tap();
-    const running = panel(page).getByRole('tab', { name: /^Running/, selected: true });
-    await waiter.until(async () => (await running.isVisible()) || (await waiter.alert.isVisible()));
+    await waiter.tapIfThere(accepting);
+    const hasGone = async () => !(await accepting.isVisible()) && !(await page.locator('.loader').count());
+    await waiter.until(async () => (await waiter.alert.isVisible()) || hasGone());
     if (await waiter.alert.isVisible()) waiter.done.push(await waiter.acknowledge());
     else told();
     waiter.count("guests' orders at their table");

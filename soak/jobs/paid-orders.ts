@@ -80,6 +80,7 @@ async function voidPaid(waiter: Waiter): Promise<void> {
   const number = folio.guestdata.display_order_no;
   // The list of a long evening comes in pages.
   await summary(page).getByRole('searchbox').fill(number);
+  await summary(page).getByRole('searchbox').press('Enter');
   const row = summaryRows(page).filter({ has: page.getByText(number, { exact: true }) });
   await row.getByRole('checkbox').tap();
   await button(summary(page).locator('.actions'), 'Void').tap();
