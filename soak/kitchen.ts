@@ -1,9 +1,13 @@
 import type { BackOffice } from '../e2e/back-office.ts';
 import type { Folio } from '../e2e/order-steps.ts';
 import { type Printed, printedOn } from '../e2e/print-steps.ts';
+import { readDate } from '../src/core/dates/date-forms.ts';
 import type { Book, Round } from './books.ts';
-import { isLive, liveLines } from './ledger.ts';
+import { isLive, liveLines, type StoredFolio } from './ledger.ts';
+import { now } from './terminal.ts';
 
+const HOUR_MS = 60 * 60_000;
+const DAY_MS = 24 * HOUR_MS;
 const REPRINT = 'Re-print KOT';
 /** Tells where dishes have gone that were ordered before. */
 const MOVED = /moved from/;
@@ -17,6 +21,10 @@ interface Heard {
   off: number;
   perhapsOff: number;
 }
+
+/** Within an hour, a dish is made: of its void, nobody has to hear any more. Only the time of day is the device's. */
+const isLongMade = ({ order_time, modified_time }: StoredFolio['orderdata'][number]): boolean =>
+  (now() - readDate(modified_time || order_time).getTime() + DAY_MS) % DAY_MS > HOUR_MS;
 
 const SILENCE: Heard = { made: 0, perhapsMade: 0, off: 0, perhapsOff: 0 };
 
@@ -54,9 +62,13 @@ export class Kitchen implements Book {
       const due = line.hold || line.holdcourse ? 0 : line.quantity / (line.devideBy || 1);
       wanted.set(dish, (wanted.get(dish) ?? 0) + due);
     }
+    const old = new Set(
+      folios.flatMap(({ orderdata }) => orderdata.filter(isLongMade).map((line) => line.product_name)),
+    );
     return [...wanted].flatMap(([dish, count]) => {
       const { made, perhapsMade, off, perhapsOff } = heard.get(dish) ?? SILENCE;
-      const isRight = made - off - perhapsOff <= count + 0.01 && made + perhapsMade - off >= count - 0.01;
+      const isTakenBack = made - off - perhapsOff <= count + 0.01 || old.has(dish);
+      const isRight = isTakenBack && made + perhapsMade - off >= count - 0.01;
       return isRight ? [] : [`${dish}: ${count} to be made, ${JSON.stringify(heard.get(dish))} on tickets.`];
     });
   }

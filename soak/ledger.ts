@@ -44,7 +44,9 @@ interface Party {
 
 export interface StoredFolio extends Folio {
   guestdata: Folio['guestdata'] & { table_name?: string; ordertype: string };
-  orderdata: (Folio['orderdata'][number] & { devideBy: number; holdcourse: number; pax: number })[];
+  orderdata: (Folio['orderdata'][number] &
+    Record<'devideBy' | 'holdcourse' | 'pax', number> &
+    Record<'order_time' | 'modified_time', string>)[];
 }
 
 /** A few cents may come from rounding; half a dish may not. */

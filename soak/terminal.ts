@@ -68,6 +68,7 @@ const FINGER = `{
 }`;
 /** In milliseconds. */
 let ahead = 0;
+export const now = (): number => Date.now() + ahead;
 const contexts = new Set<BrowserContext>();
 const setAhead = () => `globalThis.ahead = ${ahead}`;
 
@@ -85,7 +86,7 @@ export async function moveClocks(office: BackOffice, time: Date): Promise<void> 
 const ALL_ARRIVED_MS = 150_000;
 
 export const letAllArrive = (office: BackOffice): Promise<void> =>
-  moveClocks(office, new Date(Date.now() + ahead + ALL_ARRIVED_MS));
+  moveClocks(office, new Date(now() + ALL_ARRIVED_MS));
 
 /** One life of a browser on a profile that outlives it. */
 export class Terminal {

@@ -339,15 +339,18 @@ export class Waiter {
     const attempt = this.evening.books.orders.attempt(this.login, sheet, { ...sheet, items });
     if (this.dice.oneIn(4)) await this.disturb();
     this.takeRisk();
-    await tap();
+    // What is paid may leave by itself, right under his finger.
+    const tapAway = () =>
+      tap().catch(async (failure: unknown) => {
+        if (!(await hasLeft())) throw failure;
+      });
+    await tapAway();
     let { noticesRead } = this;
     const isOver = async () => {
       // A hotel has refused the payment, or given no answer.
       if (this.noticesRead > noticesRead && (await this.isIdle()) && !(await hasLeft())) {
         noticesRead = this.noticesRead;
-        await tap().catch(async (failure: unknown) => {
-          if (!(await hasLeft())) throw failure;
-        });
+        await tapAway();
       }
       if (await this.cashQuestion.isVisible()) attempt.becomes(await this.giveCashBack(items));
       return (await hasLeft()) || this.alert.isVisible();
