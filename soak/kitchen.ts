@@ -62,13 +62,16 @@ export class Kitchen implements Book {
       const due = line.hold || line.holdcourse ? 0 : line.quantity / (line.devideBy || 1);
       wanted.set(dish, (wanted.get(dish) ?? 0) + due);
     }
-    const old = new Set(
-      folios.flatMap(({ orderdata }) => orderdata.filter(isLongMade).map((line) => line.product_name)),
-    );
+    const unheard = new Map<string, number>();
+    for (const folio of folios)
+      for (const line of folio.orderdata.filter((one) => (one.void || !isLive(folio)) && isLongMade(one))) {
+        const count = line.quantity / (line.devideBy || 1);
+        unheard.set(line.product_name, (unheard.get(line.product_name) ?? 0) + count);
+      }
     return [...wanted].flatMap(([dish, count]) => {
       const { made, perhapsMade, off, perhapsOff } = heard.get(dish) ?? SILENCE;
-      const isTakenBack = made - off - perhapsOff <= count + 0.01 || old.has(dish);
-      const isRight = isTakenBack && made + perhapsMade - off >= count - 0.01;
+      const most = count + (unheard.get(dish) ?? 0);
+      const isRight = made - off - perhapsOff <= most + 0.01 && made + perhapsMade - off >= count - 0.01;
       return isRight ? [] : [`${dish}: ${count} to be made, ${JSON.stringify(heard.get(dish))} on tickets.`];
     });
   }

@@ -68,7 +68,7 @@ const isGone = (notice: Locator): Promise<unknown> =>
  * Presses a button of just this alert until it has gone, and gives what it has said: a tap may fail though it has hit, and
  * on a busy machine anything takes its time. Nothing if it had gone by itself, or while another one lies on top.
  */
-export async function read(alert: Locator, replyTo: (message: string) => string): Promise<string> {
+export async function readAlert(alert: Locator, replyTo: (message: string) => string): Promise<string> {
   const shown = await alert.elementHandle(QUICKLY).catch(() => null);
   if (!shown) return '';
   await shown.waitForElementState('visible', QUICKLY).catch(() => undefined);
@@ -110,7 +110,7 @@ export async function answerNotices(waiter: Waiter): Promise<void> {
   const notice = alertOn(page).filter({ hasText: ANY }).last();
   await whenever(notice, async () => {
     const askedIn = (message: string) => ASKED.find(([question]) => question.test(message));
-    const message = await read(notice, (words) => askedIn(words)?.[1] ?? 'OK');
+    const message = await readAlert(notice, (words) => askedIn(words)?.[1] ?? 'OK');
     if (!message) return;
     waiter.done.push(`"${message.replaceAll(/\s+/g, ' ')}"`);
     if (askedIn(message)) {

@@ -50,13 +50,13 @@ const CLOCK = `
  * Says nothing of taps that the application leaves unheard.
  */
 const FINGER = `{
-  const PATIENCE_MS = 10_000;
+  const LONGEST_MS = 10_000;
   let down;
   addEventListener('pointerdown', ({ target, clientX, clientY }) => (down = { target, spot: [clientX, clientY] }), true);
   addEventListener('click', (click) => {
     // One that is made by a key has no detail.
     if (!click.isTrusted || !click.detail || !down) return;
-    const [{ target, spot }, end] = [down, performance.now() + PATIENCE_MS];
+    const [{ target, spot }, end] = [down, performance.now() + LONGEST_MS];
     down = undefined;
     if (click.composedPath().includes(target)) return;
     const tapAgain = () => {

@@ -13,7 +13,7 @@ import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
 import { type Items, PAID } from './ledger.ts';
 import { Reloaded, saveRestored, saveWhatIsLeft } from './left-over.ts';
-import { answerNotices, objectionOn, read } from './notices.ts';
+import { answerNotices, objectionOn, readAlert } from './notices.ts';
 import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
 
@@ -412,7 +412,7 @@ export class Waiter {
     let message = '';
     // What may be asked at any time is answered by itself, also when it has come on top of this.
     while (!message && (await hasCome(this.alert, 10_000))) {
-      message = await read(this.alert, () => reply);
+      message = await readAlert(this.alert, () => reply);
       await this.lookUp();
     }
     return message;

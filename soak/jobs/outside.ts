@@ -81,7 +81,7 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
     await waiter.spoil(isPaid ? 'hub:status_update' : 'contactless/updatestatus');
     const told = isPaid ? () => undefined : attemptAsGuest(waiter, dish);
     waiter.takeRisk();
-    await waiter.tapIfThere(accepting);
+    const isTapped = await waiter.tapIfThere(accepting);
     // News of another order closes this one, too, while its request is on its way.
     const hasGone = async () => !(await detail(page).isVisible()) && waiter.isIdle();
     const isOver = async () => (await waiter.alert.isVisible()) || hasGone();
@@ -90,7 +90,7 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
     await waiter.tapIfThere(timings);
     await waiter.until(isOver);
     if (await waiter.alert.isVisible()) waiter.done.push(await waiter.acknowledge());
-    else told();
+    else if (isTapped) told();
     waiter.count(isPaid ? 'marketplace orders' : "guests' orders");
   }
   await waiter.tapIfThere(button(detail(page), 'Close'));
@@ -116,11 +116,11 @@ async function acceptAtTable(waiter: Waiter): Promise<void> {
     await waiter.spoil('contactless/updatestatus');
     const told = attemptAsGuest(waiter, dish);
     waiter.takeRisk();
-    await waiter.tapIfThere(accepting);
+    const isTapped = await waiter.tapIfThere(accepting);
     const hasGone = async () => !(await accepting.isVisible()) && !(await page.locator('.loader').count());
     await waiter.until(async () => (await waiter.alert.isVisible()) || hasGone());
     if (await waiter.alert.isVisible()) waiter.done.push(await waiter.acknowledge());
-    else told();
+    else if (isTapped) told();
     waiter.count("guests' orders at their table");
   }
   await waiter.closePanel();

@@ -240,7 +240,7 @@ class World {
     terminal.told = learnt(this.stored, told, this.roads);
     if (terminal.told === told) return;
     terminal.late = undefined;
-    if (told && isStray(told)) this.voidByHand(told.sale!.total);
+    if (told && isStray(told, this.roads)) this.voidByHand(told.sale!.total);
   }
 
   private book(voucher: OrderRecord, isVoid: boolean): string {

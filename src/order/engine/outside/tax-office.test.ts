@@ -127,7 +127,7 @@ it.each<[string, object]>([
       ['printer', false],
     ]);
     // Whoever does that knows of the invoice by himself.
-    expect(isStray(withDue(told, paidWith({ ...payment, ...VOIDED }), roads, true))).toBe(false);
+    expect(isStray(withDue(told, paidWith({ ...payment, ...VOIDED }), roads, true), roads)).toBe(false);
   },
 );
 

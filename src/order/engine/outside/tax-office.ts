@@ -133,9 +133,9 @@ export function learnt(stored: OrderRecord, told: Told | undefined, roads: TaxRo
   };
 }
 
-/** Others can't know of what this terminal had yet to take back at a printer when they told of the order. */
-export const isStray = ({ sale, due = [] }: Told): boolean =>
-  sale?.by === 'printer' && !isSameSale(sale, due[0]);
+/** Others can't know of what this terminal had yet to take back when they told of the order, but for a portal's invoice. */
+export const isStray = ({ sale, due = [] }: Told, roads: TaxRoads): boolean =>
+  !!sale && (sale.by === 'printer' || !roads.keepsAnswers) && !isSameSale(sale, due[0]);
 
 /** `order` is about to be stored from here, which may fail, or has been. */
 export const withDue = (told: Told, order: OrderRecord, roads: TaxRoads, isStored = false): Told => ({

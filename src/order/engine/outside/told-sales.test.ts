@@ -145,7 +145,7 @@ class Evening {
     const [order, told] = [this.orders[index], till.knows(this.orders[index])];
     const now = learnt(order, told, this.roads);
     if (now === told) return;
-    if (told && isStray(told)) this.standing.push(index);
+    if (told && isStray(told, this.roads)) this.standing.push(index);
     till.keep(order, now);
   }
 

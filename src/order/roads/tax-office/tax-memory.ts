@@ -55,7 +55,8 @@ export class TaxMemory {
   learn(stored: OrderRecord): void {
     const told = this.of(stored);
     const now = learnt(stored, told, this.roads);
-    if (now !== told) this.keep(stored, { ...now, isStanding: told && (told.isStanding || isStray(told)) });
+    if (now !== told)
+      this.keep(stored, { ...now, isStanding: told && (told.isStanding || isStray(told, this.roads)) });
   }
 
   private get sales(): ToldSales {

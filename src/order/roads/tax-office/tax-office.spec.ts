@@ -6,9 +6,18 @@ import { ContactlessOrderService } from '../../../services/online-orders/contact
 import type { QueueEntry } from '../../../services/online-orders/online-topics.ts';
 import { OrderActions } from '../../../services/order-actions/order-actions.service.ts';
 import { demo } from '../../../testing/back-office.ts';
-import { closeTill, fault, foliosOf, letTimePass, type StoredFolio, Till } from '../../../testing/till.ts';
+import {
+  closeTill,
+  fault,
+  foliosOf,
+  letTimePass,
+  refuseOnce,
+  type StoredFolio,
+  Till,
+} from '../../../testing/till.ts';
 import { OrderApiService } from '../../api/order-api.service.ts';
-import type { OrderRecord } from '../../engine/order-record.ts';
+import { type OrderRecord, VoidKind } from '../../engine/order-record.ts';
+import { answer } from '../../items/taking-order.fixture.ts';
 import { OrderPrinter } from '../../ports.ts';
 import { CutOffSaves } from '../cut-off-saves.ts';
 import { OutsideBooks } from '../outside-books.ts';
@@ -160,6 +169,31 @@ it('the portal hears at the next save of what it missed, and of an invoice that 
   await changed({ remarks: 'Thank you' });
   expect(await invoices()).toEqual(['Invoice']);
   await expect.poll(notices).not.toContain(`#${paid.guestdata.display_order_no}`);
+});
+
+it.each([
+  ['cancelled', ['Invoice', 'Cancellation']],
+  ['named to the user, where the back office refuses to cancel it', ['Invoice']],
+])('the invoice of a bill is %s when that is paid anew at a till with a printer', async (_, heard) => {
+  const till = await Till.open();
+  const companySetting = { ...till.storage.read('companySetting')!, ...PORTAL, ...FISCAL_PRINTER };
+  till.storage.add('companySetting', companySetting);
+  const order = till.pay(await till.take());
+  order.guestdata.gstin_number = 'TAX-9';
+  const { guestdata } = await till.save(order);
+  expect(await invoices()).toEqual(['Invoice']);
+
+  // The other till has never heard of it.
+  till.storage.add('toldSales', []);
+  till.storage.add('APP_terminalMapping', [await demo<PeripheralDevice>('fiscal', {})]);
+  const isRefused = heard.length === 1;
+  if (isRefused) await refuseOnce('servicecontroller/docancelirn', 'Too late.');
+  const [bill] = await till.orderOp.getOrderUnConditionally(guestdata);
+  Object.assign(bill.paymentdata[0], { void: VoidKind.voidItem, updated: -1, currentvoidpayment: true });
+  await till.save(till.pay(bill, 'CARD'));
+  await expect.poll(commands).toEqual([14]);
+  expect(await invoices()).toEqual(heard);
+  if (isRefused) await answer('Have it voided there', 'OK');
 });
 
 it('a receipt that is printed again has the code that was missing on the first', async () => {

@@ -21,7 +21,12 @@ export class TaxPortal {
 
   async tell(order: OrderRecord, message: TaxMessage): Promise<void> {
     if (message.isVoid) {
-      await this.cancelIrn([order.guestdata.foliounkid!]);
+      await this.cancelIrn([order.guestdata.foliounkid!]).catch((failure: unknown) => {
+        // It would be refused again, and the guest waits for the printer's receipt.
+        if (order.guestdata.isvoid || !(failure instanceof Refusal)) throw failure;
+        this.failures.log(failure);
+        this.memory.keep(order, { ...this.memory.of(order)!, isStanding: true });
+      });
       return this.forgetInvoice(order);
     }
     const answer = await this.invoice(order);
