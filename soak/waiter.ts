@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import type { Locator, Page } from '@playwright/test';
 import type { BackOffice } from '../e2e/back-office.ts';
 import { panel, tapTable } from '../e2e/floor-steps.ts';
-import { answer, orderSide, press } from '../e2e/order-steps.ts';
+import { answer, foliosWith, orderSide, press } from '../e2e/order-steps.ts';
 import { button, field, signIn } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
 import { notPrinted } from '../e2e/till-steps.ts';
@@ -11,7 +11,7 @@ import type { Dice } from './dice.ts';
 import { expect, hasCome, PATIENCE_MS } from './expect.ts';
 import type { Job, Place } from './job.ts';
 import { JOBS } from './jobs/index.ts';
-import { type Items, PAID } from './ledger.ts';
+import { type Items, PAID, type StoredFolio } from './ledger.ts';
 import { Reloaded, saveRestored, saveWhatIsLeft } from './left-over.ts';
 import { answerNotices, objectionOn, readAlert } from './notices.ts';
 import type { PrintTill } from './print-till.ts';
@@ -33,7 +33,7 @@ const FAULTS = ['lose-request', 'lose-reply', 'delay', 'twice'];
 /** By then, a terminal no longer waits for a fiscal printer. */
 const LATE_MS = 17_000;
 const CHANGED_ELSEWHERE = 'changed on another terminal';
-/** A paid bill that was left with changes takes none of them any more. */
+/** A bill that was left with changes takes none of them any more. */
 const DAY_CLOSED = 'The day of this order is already closed';
 /** The browser build keeps no order on the device. */
 const UNSAVED = /save it again|has not got this. Try again/;
@@ -374,7 +374,7 @@ export class Waiter {
       await inDoubt();
       return false;
     }
-    const isTooLate = this.evening.atSummary && refusal.includes(DAY_CLOSED);
+    const isTooLate = refusal.includes(DAY_CLOSED) && (await this.isOver(dish));
     if (!isTooLate && !refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
     attempt.refused();
     const close = button(this.page.locator('settlement'), 'Close');
@@ -384,6 +384,12 @@ export class Waiter {
     await answer(page, 'Yes');
     await this.until(hasLeft);
     return false;
+  }
+
+  /** Whether the day of the order with this dish has been closed. */
+  private async isOver(dish: string): Promise<boolean> {
+    const { office, books } = this.evening;
+    return (await foliosWith(office, dish)).some((folio) => books.night.isOver(folio as StoredFolio));
   }
 
   private get cashQuestion(): Locator {
