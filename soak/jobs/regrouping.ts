@@ -49,9 +49,10 @@ async function follow(waiter: Waiter, taps: Locator[], noteLast: () => void): Pr
   if (!(await refusal.isVisible())) return true;
   waiter.done.push(await waiter.acknowledge());
   const question = button(alert, 'Yes');
-  if (await editor(waiter, 'Cancel').isVisible()) {
-    await editor(waiter, 'Cancel').tap();
-    await expect(question.or(panel(page)).first()).toBeVisible();
+  const cancel = editor(waiter, 'Cancel');
+  if (await cancel.isVisible()) {
+    await cancel.tap();
+    await waiter.until(async () => (await question.isVisible()) || !(await cancel.isVisible()));
     if (await question.isVisible()) await waiter.acknowledge('Yes');
   }
   return false;
