@@ -27,6 +27,7 @@ interface Tender {
 
 const ACCOUNT = 'Harbour Law';
 const MOST_IN_PART = 3;
+const CENT = 0.01;
 
 async function chooseCard(page: Page): Promise<void> {
   await chooseTender(page, 'Bank');
@@ -49,9 +50,9 @@ async function chooseRupees(page: Page): Promise<void> {
   await chooseCurrency(page, '₹');
 }
 
-/** In the outlet's own currency. */
+/** In the outlet's own currency. Where nothing is due, none is shown. */
 const balance = async (page: Page) =>
-  Number((await settlement(page).getByRole('heading').innerText()).split(' · ')[1]);
+  Number((await settlement(page).getByRole('heading').innerText()).split(' · ')[1] ?? 0);
 
 async function pay({ page }: Waiter, { name }: Tender): Promise<void> {
   await payButton(page).tap();
@@ -112,7 +113,7 @@ async function payPart(waiter: Waiter): Promise<void> {
 /** Once it has been saved, there must be a reason. */
 export async function takeBack(waiter: Waiter): Promise<void> {
   const { page, login, evening } = waiter;
-  const { items } = await waiter.read();
+  const { items, total } = await waiter.read();
   await openSettlement(page);
   await settlement(page)
     .getByRole('button', { name: /^Payment summary/ })
@@ -127,7 +128,8 @@ export async function takeBack(waiter: Waiter): Promise<void> {
     const [, sign = '$', amount] = /(?:\((.)\s*([\d.]+)\))?/.exec(
       await row.locator('.amount small').innerText(),
     )!;
-    const what = paid(name, amount || (await row.locator('.amount b').innerText()), sign);
+    const own = await row.locator('.amount b').innerText();
+    const what = paid(name, amount || own, sign);
     if (!evening.books.payments.isOwn(login, what)) continue;
     evening.books.payments.takeBack(what);
     evening.books.rooms.takeBack(items);
@@ -139,7 +141,11 @@ export async function takeBack(waiter: Waiter): Promise<void> {
     if (await reason.isVisible()) await reason.tap();
     await waiter.until(isGone);
     waiter.count('payments taken back');
-    return closeSettlement(page, 'Save');
+    const tooMuch = items[PAID]! - Number(own) - total;
+    if ((await balance(page)) > 0 || tooMuch > CENT / 2) return closeSettlement(page, 'Save');
+    // It was paid twice. What is left is enough, so that it is stored at once.
+    await waiter.leaveOrder({ ...items, [PAID]: total }, () => button(settlement(page), 'Save').tap());
+    return;
   }
   await closeSettlement(page, 'Close');
 }

@@ -61,6 +61,7 @@ async function postAndFinish(waiter: Waiter): Promise<void> {
 /** Of an order that somebody else has paid, too, not all can be taken back. */
 async function postInstead(waiter: Waiter): Promise<void> {
   await takeBack(waiter);
+  if (!(await waiter.hasOrder())) return;
   if (!(await isBare(waiter))) return waiter.do('leaving');
   await ((await finishing(waiter.page).isVisible()) ? postAndFinish(waiter) : postInSettlement(waiter));
 }

@@ -4,6 +4,8 @@ import { isEndedSession } from '../../core/api/token-interceptor.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
+import { num } from '../engine/amounts.ts';
+import type { OrderRecord } from '../engine/order-record.ts';
 import { MONEY_LASTS_MS, SentNotes } from './sent-notes.ts';
 
 interface PrintCount {
@@ -33,9 +35,16 @@ export class PrintCounts {
     return this.notes.settle();
   }
 
-  /** Whether the back office has yet to hear. */
-  isOwed(bill: Omit<PrintCount, 'count'>): boolean {
-    return this.notes.ids.includes(nameOf(bill));
+  /**
+   * Of a bill that was paid anew, no receipt has come out yet. A back office may keep the higher of two counts, or have yet to
+   * hear of the old one. The order has none at once.
+   */
+  async countReceiptsAnew({ guestdata }: OrderRecord): Promise<void> {
+    const receipt = { foliounkid: guestdata.foliounkid!, kind: 'RECEIPT' } as const;
+    const isOwed = this.notes.ids.includes(nameOf(receipt));
+    if (!num(guestdata.receipt_print_counter) && !isOwed) return;
+    guestdata.receipt_print_counter = 0;
+    await this.tell({ ...receipt, count: 0 });
   }
 
   /** False while the back office hasn't answered; it is told again until it does. */

@@ -4,7 +4,6 @@ import { DatabaseService } from '../../core/database/database.service.ts';
 import type { MenuStock } from '../../core/records/master-data.ts';
 import { Failures } from '../../ui/failures.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
-import { num } from '../engine/amounts.ts';
 import { isClosed } from '../engine/is-settled.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { isTakenHere } from '../engine/payment-facts.ts';
@@ -63,7 +62,7 @@ export class StoredOrders {
   }
 
   private async tellOthers({ stored, sent = markedAsSaved(stored), stock, by }: StoredOrder) {
-    await this.countReceiptsAnew(sent, stored).catch(this.failures.log);
+    if (isPaidAnew(sent)) await this.printCounts.countReceiptsAnew(stored).catch(this.failures.log);
     this.failures.onlyLog(
       () => this.cashBack.afterSave(sent),
       () => this.followUps.sendToBarController(sent),
@@ -76,18 +75,6 @@ export class StoredOrders {
     if (!order) return stored;
     if (order !== stored) await this.keepLocally(sent, order).catch(this.failures.log);
     return order;
-  }
-
-  /**
-   * Of a bill that was paid anew, no receipt has come out yet. A back office may keep the higher of two counts, or have yet to
-   * hear of the old one.
-   */
-  private async countReceiptsAnew(sent: OrderRecord, { guestdata }: OrderRecord): Promise<void> {
-    const receipt = { foliounkid: guestdata.foliounkid!, kind: 'RECEIPT' } as const;
-    const wasPrinted = !!num(guestdata.receipt_print_counter) || this.printCounts.isOwed(receipt);
-    if (!isPaidAnew(sent) || !wasPrinted) return;
-    guestdata.receipt_print_counter = 0;
-    await this.printCounts.tell({ ...receipt, count: 0 });
   }
 
   /** Of its payment he hears when that is stored, not later. */

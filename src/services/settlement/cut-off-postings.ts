@@ -10,6 +10,7 @@ import { CashBack } from '../../order/roads/cash-back.ts';
 import { printTickets } from '../../order/roads/cut-off-saves.ts';
 import { HotelRequests } from '../../order/roads/hotel/hotel-requests.ts';
 import { asPosted } from '../../order/roads/hotel/room-posting.ts';
+import { PrintCounts } from '../../order/roads/print-counts.ts';
 import { Failures } from '../../ui/failures.ts';
 import {
   deleteUnsaved,
@@ -67,6 +68,7 @@ export class CutOffPostings {
   private readonly hotelRequests = inject(HotelRequests);
   private readonly afterVerdict = inject(AfterVerdict);
   private readonly cashBack = inject(CashBack);
+  private readonly printCounts = inject(PrintCounts);
   private readonly failures = new Failures('SETTLEMENT');
 
   /** To be awaited before `finish`, which can't wait for anything. */
@@ -84,6 +86,7 @@ export class CutOffPostings {
     this.failures.onlyLog(
       () => !posting.isOnScreen && this.takeUp(order),
       () => this.cashBack.afterSave({ ...order, paymentdata: voided }),
+      () => voided.length && this.printCounts.countReceiptsAnew(order),
     );
     this.hotelRequests.markDirty(order.guestdata).catch(this.failures.log);
     await this.afterVerdict.follow(order, 'by switch');

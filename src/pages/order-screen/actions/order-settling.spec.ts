@@ -4,6 +4,7 @@ import { THIS_TAB } from '../../../core/this-tab.ts';
 import { setQuantity } from '../../../order/engine/kitchen.ts';
 import { isLive } from '../../../order/engine/line-facts.ts';
 import { type OrderRecord, VoidKind } from '../../../order/engine/order-record.ts';
+import { OrderPrinter } from '../../../order/ports.ts';
 import { signedInOwner } from '../../../services/order-actions/unsaved-orders.ts';
 import { PaymentJournal } from '../../../services/settlement/payment-journal.ts';
 import { NavigatorService } from '../../../shell/navigator.service.ts';
@@ -79,6 +80,17 @@ it.each(['left behind', 'on the screen'])(
     expect(printed.filter((what) => what === 'kot')).toHaveLength(1);
   },
 );
+
+it('the receipt of a room that has paid in place of others is no copy of theirs, though its page has died', async () => {
+  const order = await cutOff();
+  const [{ foliounkid }] = await foliosOf(order);
+  await demo('table/folio', { where: { foliounkid }, set: { guestdata: { receipt_print_counter: 1 } } });
+  const print = vi.spyOn(TestBed.inject(OrderPrinter), 'printingWrapper');
+  await finish();
+  const noCopy = { guestdata: { receipt_print_counter: 0 } };
+  expect(print.mock.calls).toMatchObject([['settleOrder', noCopy, false]]);
+  await expect.poll(() => foliosOf(order)).toMatchObject([noCopy]);
+});
 
 it('whoever has gone on with an order that its room has paid sees that, and his changes are saved', async () => {
   const order = await cutOff();
