@@ -37,7 +37,7 @@ export class PrintCounts {
 
   /**
    * Of a bill that was paid anew, no receipt has come out yet. A back office may keep the higher of two counts, or have yet to
-   * hear of the old one. The order has none at once.
+   * hear of the old one. The order's own count is 0 before this first waits.
    */
   async countReceiptsAnew({ guestdata }: OrderRecord): Promise<void> {
     const receipt = { foliounkid: guestdata.foliounkid!, kind: 'RECEIPT' } as const;

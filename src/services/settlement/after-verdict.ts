@@ -26,13 +26,17 @@ export class AfterVerdict {
     await this.follow(paid, isOn(settleOrderWithPrint) ? 'wanted' : 'none');
   }
 
-  async follow(paid: OrderRecord, receipt: Receipt): Promise<void> {
+  /** The others hear of it after `first`. */
+  async follow(paid: OrderRecord, receipt: Receipt, first?: Promise<unknown>): Promise<void> {
     // To whoever takes it up after a reload, the payments are news.
     const noted: OrderRecord = {
       ...paid,
       paymentdata: paid.paymentdata.map((line) => ({ ...line, add: 0 })),
     };
-    const tell = () => this.storedOrders.follow({ stored: paid, by: 'gateway' });
+    const tell = async () => {
+      await first;
+      return this.storedOrders.follow({ stored: paid, by: 'gateway' });
+    };
     const print = (order: OrderRecord) => this.owedReceipts.print(order, receipt);
     await this.owedReceipts.sendNoted({ orders: [noted], receipt }, tell, print);
   }

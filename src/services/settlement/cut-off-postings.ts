@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
+import { num } from '../../order/engine/amounts.ts';
 import { arrivalOf, hasSameLines } from '../../order/engine/arrival.ts';
 import { isNews } from '../../order/engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
@@ -79,17 +80,24 @@ export class CutOffPostings {
   /**
    * The unsaved order goes, and its tickets and what else is owed are noted, before this first waits: with the caller's last
    * steps, that reaches the disk as one, so that a dying page leaves nothing half done. `voided`: payments that it replaces.
+   * `receipts`: how many
+   * had come out before it, if that is known.
    */
-  async finish(order: OrderRecord, voided: PaymentLine[] = []): Promise<void> {
+  async finish(
+    order: OrderRecord,
+    { voided = [], receipts = -1 }: { voided?: PaymentLine[]; receipts?: number },
+  ): Promise<void> {
+    // Else somebody has printed its receipt meanwhile, and this one is a copy.
+    const isFirst = num(order.guestdata.receipt_print_counter) <= receipts;
+    const counting = isFirst ? this.printCounts.countReceiptsAnew(order).catch(this.failures.log) : undefined;
     const posting: CutOffPosting = { order };
     this.eventListener.publish('order:posted', posting);
     this.failures.onlyLog(
       () => !posting.isOnScreen && this.takeUp(order),
       () => this.cashBack.afterSave({ ...order, paymentdata: voided }),
-      () => voided.length && this.printCounts.countReceiptsAnew(order),
     );
     this.hotelRequests.markDirty(order.guestdata).catch(this.failures.log);
-    await this.afterVerdict.follow(order, 'by switch');
+    await this.afterVerdict.follow(order, 'by switch', counting);
   }
 
   /** What was left unsaved would look unpaid, and the kitchen has yet to hear of its dishes. */

@@ -5,6 +5,7 @@ import { NetworkStatusService } from '../../core/network/network-status.service.
 import { StorageService } from '../../core/records/storage.service.ts';
 import { sameId } from '../../core/records/values.ts';
 import { text, type TextKey } from '../../core/texts/text.ts';
+import { num } from '../../order/engine/amounts.ts';
 import { orderName } from '../../order/engine/order-name.ts';
 import { type OrderRecord, type PaymentLine, VoidKind } from '../../order/engine/order-record.ts';
 import { isVoidedHere } from '../../order/engine/payment-facts.ts';
@@ -28,6 +29,8 @@ interface OrderPayments extends Header {
   payments: string[];
   /** Those that it has been sent in place of. */
   voided?: PaymentLine[];
+  /** How many receipts of its bill had come out before. */
+  receipts?: number;
   /** The change code of the payment that has been sent; without one, nothing has left the dialog. */
   sent?: number;
   /** The guest may still pay that one. */
@@ -101,7 +104,8 @@ export class PaymentJournal {
     const { guestdata, orderdata } = identityOf(noted);
     const name = orderName(noted.guestdata);
     const voided = noted.paymentdata.filter(isVoidedHere);
-    const order = { ...guestdata, orderdata, name, payments, voided };
+    const receipts = num(noted.guestdata.receipt_print_counter);
+    const order = { ...guestdata, orderdata, name, payments, voided, receipts };
     this.keep([...stillOut, { ...order, sent: hash_code, atGateway, settleOrderWithPrint }]);
   }
 
@@ -208,7 +212,7 @@ export class PaymentJournal {
     const { foliounkid: folioUnkId, settleOrderWithPrint } = entry;
     if (entry.atGateway)
       return this.afterVerdict.paid({ folioUnkId, settleOrderWithPrint }, { isLate: true });
-    await this.cutOffPostings.finish(recorded, entry.voided);
+    await this.cutOffPostings.finish(recorded, entry);
   }
 
   private askLater(): void {

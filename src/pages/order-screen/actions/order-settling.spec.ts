@@ -19,9 +19,10 @@ beforeEach(async () => void (counter = await Counter.signIn()));
 afterEach(closeTill);
 
 /** A new order, whose page has died while a room was charged in place of cash. */
-async function cutOff(): Promise<OrderRecord> {
+async function cutOff(receipts = 0): Promise<OrderRecord> {
   const { till } = counter;
   const order = await till.take(1, OrderTypeCode.RoomService);
+  order.guestdata.receipt_print_counter = receipts;
   till.pay(order, 'CASH', { void: VoidKind.voidItem, currentvoidpayment: true });
   const original = structuredClone({ ...order, orderdata: [] });
   const linkpaymentmasterid = till.tender('ROOM').paymenttypeunkid;
@@ -81,16 +82,25 @@ it.each(['left behind', 'on the screen'])(
   },
 );
 
-it('the receipt of a room that has paid in place of others is no copy of theirs, though its page has died', async () => {
-  const order = await cutOff();
-  const [{ foliounkid }] = await foliosOf(order);
-  await demo('table/folio', { where: { foliounkid }, set: { guestdata: { receipt_print_counter: 1 } } });
-  const print = vi.spyOn(TestBed.inject(OrderPrinter), 'printingWrapper');
-  await finish();
-  const noCopy = { guestdata: { receipt_print_counter: 0 } };
-  expect(print.mock.calls).toMatchObject([['settleOrder', noCopy, false]]);
-  await expect.poll(() => foliosOf(order)).toMatchObject([noCopy]);
-});
+it.each([
+  ['no copy of the bill before', 1, 0],
+  ['a copy where somebody else has printed it meanwhile', 2, 2],
+])(
+  'the receipt of a room that has paid for others after all, while the page died, is %s',
+  async (_, count, expected) => {
+    const order = await cutOff(1);
+    const [{ foliounkid }] = await foliosOf(order);
+    await demo('table/folio', {
+      where: { foliounkid },
+      set: { guestdata: { receipt_print_counter: count } },
+    });
+    const print = vi.spyOn(TestBed.inject(OrderPrinter), 'printingWrapper');
+    await finish();
+    const counted = { guestdata: { receipt_print_counter: expected } };
+    expect(print.mock.calls).toMatchObject([['settleOrder', counted, false]]);
+    expect(await foliosOf(order)).toMatchObject([counted]);
+  },
+);
 
 it('whoever has gone on with an order that its room has paid sees that, and his changes are saved', async () => {
   const order = await cutOff();
