@@ -80,15 +80,14 @@ export class CutOffPostings {
   /**
    * The unsaved order goes, and its tickets and what else is owed are noted, before this first waits: with the caller's last
    * steps, that reaches the disk as one, so that a dying page leaves nothing half done. `voided`: payments that it replaces.
-   * `receipts`: how many
-   * had come out before it, if that is known.
+   * `receipts`: how many had come out before the posting, if that is known.
    */
   async finish(
     order: OrderRecord,
-    { voided = [], receipts = -1 }: { voided?: PaymentLine[]; receipts?: number },
+    { voided = [], receipts }: { voided?: PaymentLine[]; receipts?: number },
   ): Promise<void> {
     // Else somebody has printed its receipt meanwhile, and this one is a copy.
-    const isFirst = num(order.guestdata.receipt_print_counter) <= receipts;
+    const isFirst = num(order.guestdata.receipt_print_counter) === receipts;
     const counting = isFirst ? this.printCounts.countReceiptsAnew(order).catch(this.failures.log) : undefined;
     const posting: CutOffPosting = { order };
     this.eventListener.publish('order:posted', posting);
