@@ -74,10 +74,18 @@ export async function readAlert(alert: Locator, replyTo: (message: string) => st
   await shown.waitForElementState('visible', QUICKLY).catch(() => undefined);
   const message = await shown.innerText();
   const reply = replyTo(message);
-  for (const end = Date.now() + PATIENCE_MS; await shown.isVisible();) {
-    if (await shown.evaluate((one) => !!one.closest('.covered'))) return '';
+  let isTapped = false;
+  // A terminal that dies under his finger knows that he has read it.
+  const isThere = () =>
+    shown.isVisible().catch((failure: unknown) => {
+      if (isTapped) return false;
+      throw failure;
+    });
+  for (const end = Date.now() + PATIENCE_MS; await isThere();) {
+    if (await shown.evaluate((one) => !!one.closest('.covered')).catch(() => false)) return '';
     if (Date.now() > end) throw new Error(`"${reply}" doesn't answer "${message}".`);
-    const key = await shown.$(`role=button[name="${reply}"]`);
+    const key = await shown.$(`role=button[name="${reply}"]`).catch(() => null);
+    isTapped ||= !!key;
     await key?.tap(QUICKLY).catch(() => undefined);
     await shown.waitForElementState('hidden', QUICKLY).catch(() => undefined);
   }
