@@ -126,10 +126,12 @@ export class Soak {
   private async compare(name: string, waiters: Waiter[] = []): Promise<void> {
     const { office, tills } = this;
     if (waiters.length < tills.length) {
-      return tills[waiters.length].live(name, async (waiter) => {
+      return tills[waiters.length].live(name, async (waiter, terminal) => {
         await waiter.start();
         if (waiter.evening.atCounter) await waiter.goToFloor();
         await this.compare(name, [...waiters, waiter]);
+        // What a browser keeps of its session is written late: a kill would bring back that of the closed day.
+        if (waiter.isWeb) await terminal.close();
       });
     }
     // Also of what they have just saved or given up.

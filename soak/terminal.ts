@@ -139,4 +139,10 @@ export class Terminal {
     this.cutPower();
     await this.gone;
   }
+
+  /** It has the time to write all. */
+  async close(): Promise<void> {
+    this.killed = true;
+    await this.page.context().close();
+  }
 }
