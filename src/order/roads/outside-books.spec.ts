@@ -284,6 +284,18 @@ it('a hotel charges again what it has taken back for a void that fails', async (
   await expectInAgreement(order);
 });
 
+it('a hotel charges nothing again that has been taken back here, while the device has yet to send that', async () => {
+  await openHouse(VIEWPOINT);
+  const order = await CORRECTIONS['pay in cash'](await till.take());
+  await fault('order/save', 'lose-request', { times: 99 });
+  await till.save(till.addLine(withoutPayment(await reread(order))));
+  await demo('faults', undefined, 'DELETE');
+  await catchUp();
+  await till.synchronise();
+  await expectInAgreement(order);
+  expect(await requestsTo('posting:accountcharge')).toHaveLength(1);
+});
+
 it('names the order whose room is no longer charged, though its void has failed', async () => {
   await openHouse(GUESTLINE);
   const order = await CORRECTIONS['post to a room'](await till.take(1, OrderTypeCode.RoomService));

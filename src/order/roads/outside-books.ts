@@ -190,7 +190,8 @@ export class OutsideBooks implements OrderBooks {
   private async catchUp(sent: OrderIdentity, isOld: boolean): Promise<boolean | undefined> {
     const [stored] = await this.storedCopies.of([sent]);
     if (!stored) return false;
-    if (this.isBeingVoided(stored)) return undefined;
+    // What has been taken back here is still to be stored, and would be charged again.
+    if (this.isBeingVoided(stored) || (await this.earlierSaves.isWaitingHere(stored))) return undefined;
     this.hotelBooks.tellOfMissingCharge(stored);
     const order = await this.tellHotelLater(stored, !isOld);
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
