@@ -12,7 +12,13 @@ import { Failures } from '../../ui/failures.ts';
 import { holdsNews } from '../engine/arrival.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { isUnstored } from '../engine/payment-facts.ts';
-import { isRenumbered, isSameOrder, isSamePart, takeStoredIds } from '../engine/stored-ids.ts';
+import {
+  isRenumbered,
+  isSameOrder,
+  isSamePart,
+  type OrderIdentity,
+  takeStoredIds,
+} from '../engine/stored-ids.ts';
 
 /** What this device has stored or sent of an order behind the back of the screen that has it open. */
 @Injectable({ providedIn: 'root' })
@@ -81,6 +87,11 @@ export class EarlierSaves {
     const isLeft = (payment: PaymentLine) =>
       unsaved.some(({ modified }) => modified.paymentdata.some((other) => isSamePart(payment, other)));
     if (order.paymentdata.some((payment) => isUnstored(payment) && isLeft(payment))) return true;
+    return this.isToGoUp(order);
+  }
+
+  /** This device has yet to send what it has of the order. */
+  async isToGoUp(order: OrderIdentity): Promise<boolean> {
     const local = await this.localCopy(order);
     return !!local && isWaiting(local);
   }
@@ -96,7 +107,7 @@ export class EarlierSaves {
     return this.localCopy(order);
   }
 
-  private async localCopy(order: OrderRecord): Promise<OrderRecord | undefined> {
+  private async localCopy(order: OrderIdentity): Promise<OrderRecord | undefined> {
     const found = await this.databaseService.recallOrder(order.guestdata.guestunkid).catch(this.failures.log);
     return found?.find((local) => isSameOrder(order, local));
   }

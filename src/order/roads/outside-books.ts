@@ -188,10 +188,11 @@ export class OutsideBooks implements OrderBooks {
 
   /** False while the back office doesn't have it, undefined while somebody has yet to hear. */
   private async catchUp(sent: OrderIdentity, isOld: boolean): Promise<boolean | undefined> {
+    // The void of a payment may still wait here, and by the back office's copy it would be charged again.
+    if (await this.earlierSaves.isToGoUp(sent)) return undefined;
     const [stored] = await this.storedCopies.of([sent]);
     if (!stored) return false;
-    // What has been taken back here is still to be stored, and would be charged again.
-    if (this.isBeingVoided(stored) || (await this.earlierSaves.isWaitingHere(stored))) return undefined;
+    if (this.isBeingVoided(stored)) return undefined;
     this.hotelBooks.tellOfMissingCharge(stored);
     const order = await this.tellHotelLater(stored, !isOld);
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
