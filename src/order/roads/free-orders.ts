@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
+import { isSameOrder } from '../engine/stored-ids.ts';
 
 /** Those that nobody has open: whatever is stored into another makes its user's changes come too late. */
 @Injectable({ providedIn: 'root' })
@@ -9,9 +10,18 @@ export class FreeOrders {
   private readonly orderApiService = inject(OrderApiService);
   private readonly storage = inject(StorageService);
 
-  async has({ guestdata }: OrderRecord): Promise<boolean> {
-    const foliounkid = String(guestdata.foliounkid);
+  async has(order: OrderRecord): Promise<boolean> {
+    const foliounkid = String(order.guestdata.foliounkid);
     if (this.storage.read('lockedOrders')?.some((lock) => lock.startsWith(`${foliounkid} `))) return false;
+    if (this.isUnsavedHere(order)) return false;
     return (await this.orderApiService.checkIsGuestLock(foliounkid)).data?.islock !== 'true';
+  }
+
+  /** A new one has no lock: its first save may have arrived, though its page has died. */
+  private isUnsavedHere(order: OrderRecord): boolean {
+    const unsaved = (['unsavedDirtyOrders', 'setAsideOrders'] as const).flatMap(
+      (key) => this.storage.read(key) ?? [],
+    );
+    return unsaved.some(({ modified }) => isSameOrder(modified, order));
   }
 }

@@ -3,6 +3,7 @@ import { OrderTypeCode } from '../../core/enumerations.ts';
 import { EventBus } from '../../core/event-bus.ts';
 import type { PeripheralDevice } from '../../core/records/master-data.ts';
 import type { TerminalConfig } from '../../core/records/outlet-records.ts';
+import { signedInOwner } from '../../services/order-actions/unsaved-orders.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, letTimePass, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
@@ -141,6 +142,8 @@ it.each([
       throw new Error(steps.join(', '), { cause: fault });
     });
   }
+  // The first notice loads its dialog.
+  await new Promise((resolve) => setTimeout(resolve, 500));
   while (openDialogs().some(({ textContent }) => textContent.includes('Give this back')))
     await answer('Give this back', 'OK');
   await voidOrders(till, [await reread(order)]);
@@ -294,6 +297,21 @@ it('a hotel charges nothing again that has been taken back here, while the devic
   await till.synchronise();
   await expectInAgreement(order);
   expect(await requestsTo('posting:accountcharge')).toHaveLength(1);
+});
+
+it('an account is charged once for an order whose page died as it was saved, and which is saved again', async () => {
+  await openHouse(VIEWPOINT);
+  const order = till.pay(await till.take());
+  await TestBed.inject(AccountCharges).claim(order);
+  const left = structuredClone(order);
+  await refuseOnce('posting:accountcharge', 'Closed for the night.');
+  const stored = await till.save(order);
+  await answer('Closed for the night.', 'OK');
+  const entry = { modified: left, original: { ...left, orderdata: [] }, owner: signedInOwner(), tab: 'dead' };
+  till.storage.add('unsavedDirtyOrders', [entry]);
+  await catchUp();
+  await till.save(left);
+  await expectInAgreement(stored);
 });
 
 it('names the order whose room is no longer charged, though its void has failed', async () => {
