@@ -19,6 +19,7 @@ import {
   type OrderIdentity,
   takeStoredIds,
 } from '../engine/stored-ids.ts';
+import { unsavedOrders } from './free-orders.ts';
 
 /** What this device has stored or sent of an order behind the back of the screen that has it open. */
 @Injectable({ providedIn: 'root' })
@@ -81,11 +82,9 @@ export class EarlierSaves {
 
   /** This device has yet to send the order, or an order screen to save one of its payments. */
   async isWaitingHere(order: OrderRecord): Promise<boolean> {
-    const unsaved = (['unsavedDirtyOrders', 'setAsideOrders'] as const).flatMap(
-      (key) => this.storage.read(key) ?? [],
-    );
+    const unsaved = unsavedOrders(this.storage);
     const isLeft = (payment: PaymentLine) =>
-      unsaved.some(({ modified }) => modified.paymentdata.some((other) => isSamePart(payment, other)));
+      unsaved.some(({ paymentdata }) => paymentdata.some((other) => isSamePart(payment, other)));
     if (order.paymentdata.some((payment) => isUnstored(payment) && isLeft(payment))) return true;
     return this.isToGoUp(order);
   }

@@ -4,6 +4,12 @@ import { OrderApiService } from '../api/order-api.service.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { isSameOrder } from '../engine/stored-ids.ts';
 
+/** What this device's order screens have yet to save. */
+export const unsavedOrders = (storage: StorageService): OrderRecord[] =>
+  (['unsavedDirtyOrders', 'setAsideOrders'] as const)
+    .flatMap((key) => storage.read(key) ?? [])
+    .map(({ modified }) => modified);
+
 /** Those that nobody has open: whatever is stored into another makes its user's changes come too late. */
 @Injectable({ providedIn: 'root' })
 export class FreeOrders {
@@ -13,15 +19,8 @@ export class FreeOrders {
   async has(order: OrderRecord): Promise<boolean> {
     const foliounkid = String(order.guestdata.foliounkid);
     if (this.storage.read('lockedOrders')?.some((lock) => lock.startsWith(`${foliounkid} `))) return false;
-    if (this.isUnsavedHere(order)) return false;
+    // A new one has no lock: its first save may have arrived, though its page has died.
+    if (unsavedOrders(this.storage).some((unsaved) => isSameOrder(unsaved, order))) return false;
     return (await this.orderApiService.checkIsGuestLock(foliounkid)).data?.islock !== 'true';
-  }
-
-  /** A new one has no lock: its first save may have arrived, though its page has died. */
-  private isUnsavedHere(order: OrderRecord): boolean {
-    const unsaved = (['unsavedDirtyOrders', 'setAsideOrders'] as const).flatMap(
-      (key) => this.storage.read(key) ?? [],
-    );
-    return unsaved.some(({ modified }) => isSameOrder(modified, order));
   }
 }

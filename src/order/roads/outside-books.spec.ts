@@ -7,6 +7,7 @@ import { signedInOwner } from '../../services/order-actions/unsaved-orders.ts';
 import type { QueueEntry } from '../../services/online-orders/online-topics.ts';
 import { demo } from '../../testing/back-office.ts';
 import { closeTill, fault, foliosOf, letTimePass, refuseOnce, requestsTo, Till } from '../../testing/till.ts';
+import { AlertService } from '../../ui/alert/alert.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { isLive } from '../engine/line-facts.ts';
 import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
@@ -142,10 +143,14 @@ it.each([
       throw new Error(steps.join(', '), { cause: fault });
     });
   }
-  // The first notice loads its dialog.
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  while (openDialogs().some(({ textContent }) => textContent.includes('Give this back')))
-    await answer('Give this back', 'OK');
+  const alerts = TestBed.inject(AlertService);
+  // One that has been told may still be on its way.
+  const areRead = async () => {
+    if (openDialogs().some(({ textContent }) => textContent.includes('Give this back')))
+      await answer('Give this back', 'OK');
+    return !alerts.hasMessage;
+  };
+  await expect.poll(areRead).toBe(true);
   await voidOrders(till, [await reread(order)]);
   await expectInAgreement(order);
 });
@@ -299,20 +304,39 @@ it('a hotel charges nothing again that has been taken back here, while the devic
   expect(await requestsTo('posting:accountcharge')).toHaveLength(1);
 });
 
-it('an account is charged once for an order whose page died as it was saved, and which is saved again', async () => {
-  await openHouse(VIEWPOINT);
-  const order = till.pay(await till.take());
-  await TestBed.inject(AccountCharges).claim(order);
-  const left = structuredClone(order);
-  await refuseOnce('posting:accountcharge', 'Closed for the night.');
-  const stored = await till.save(order);
-  await answer('Closed for the night.', 'OK');
-  const entry = { modified: left, original: { ...left, orderdata: [] }, owner: signedInOwner(), tab: 'dead' };
-  till.storage.add('unsavedDirtyOrders', [entry]);
-  await catchUp();
-  await till.save(left);
-  await expectInAgreement(stored);
-});
+it.each<[string, (left: OrderRecord) => Promise<unknown>]>([
+  ['is saved again', (left) => till.save(left)],
+  [
+    'is given up after a week',
+    async () => {
+      letTimePass(8 * 24 * 3_600_000);
+      await catchUp();
+      till.storage.add('unsavedDirtyOrders', []);
+      await catchUp();
+    },
+  ],
+])(
+  'an account is charged once for an order whose page died as it was saved, and which %s',
+  async (_, end) => {
+    await openHouse(VIEWPOINT);
+    const order = till.pay(await till.take());
+    await TestBed.inject(AccountCharges).claim(order);
+    const left = structuredClone(order);
+    await refuseOnce('posting:accountcharge', 'Closed for the night.');
+    const stored = await till.save(order);
+    await answer('Closed for the night.', 'OK');
+    const entry = {
+      modified: left,
+      original: { ...left, orderdata: [] },
+      owner: signedInOwner(),
+      tab: 'dead',
+    };
+    till.storage.add('unsavedDirtyOrders', [entry]);
+    await catchUp();
+    await end(left);
+    await expectInAgreement(stored);
+  },
+);
 
 it('names the order whose room is no longer charged, though its void has failed', async () => {
   await openHouse(GUESTLINE);

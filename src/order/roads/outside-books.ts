@@ -198,7 +198,10 @@ export class OutsideBooks implements OrderBooks {
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
     // The portal or a hotel that has refused it for days will go on doing so: this time the user has read why.
     const isTold = (await this.taxOffice.tell(order, true)) || (isOld && !fiscalPrinters().length);
-    const isOwed = !isOld && this.hotelBooks.owes(this.hotelBooks.ownShareOf(order));
+    const isOwed =
+      this.hotelBooks.owes(this.hotelBooks.ownShareOf(order)) &&
+      // While somebody has the order open, the hotel hasn't been asked.
+      (!isOld || !(await this.freeOrders.has(order)));
     return (isTold && !isOwed && !this.awaitsGuest(order) && this.isSignedIn) || undefined;
   }
 
