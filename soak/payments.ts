@@ -55,12 +55,11 @@ export class Payments implements Book {
     for (const [, number] of orders.matchAll(/#([\w-]+)/g)) this.paidTwice.add(number);
   }
 
-  /** With an order that is voided goes what was left on it, such as the tip of a payment that was taken back. */
-  async giveUp(number: string, office: BackOffice): Promise<void> {
-    const stored = (await office.demo<PaidFolio[]>('table/folio')).find(
-      ({ guestdata }) => guestdata.display_order_no === number,
-    );
-    for (const what of stored ? takenOn(stored, await signsIn(office)) : []) this.takeBack(what);
+  /** The tip of a payment that was taken back stays on its order, and goes when that is voided or merged. */
+  async giveUpTips(numbers: string[], office: BackOffice): Promise<void> {
+    const stored = await office.demo<PaidFolio[]>('table/folio');
+    const ended = stored.filter((one) => isLive(one) && numbers.includes(one.guestdata.display_order_no));
+    for (const what of ended.flatMap(tipsOn)) this.takeBack(what);
   }
 
   /** Two who take back the same payment would do it once. */
@@ -139,8 +138,11 @@ export const takenOn = ({ paymentdata, tipdata }: PaidFolio, signs: Signs): stri
     .map(({ paymentmethod, currencyunkid = '', exchangeamount, amount }) =>
       paid(paymentmethod, Number(exchangeamount) || amount, signs.get(currencyunkid)),
     ),
-  ...tipdata.filter((line) => !line.void).map(({ amount }) => paid('Tip', amount)),
+  ...tipsOn({ tipdata }),
 ];
+
+const tipsOn = ({ tipdata }: Pick<PaidFolio, 'tipdata'>): string[] =>
+  tipdata.filter((line) => !line.void).map(({ amount }) => paid('Tip', amount));
 
 export const paid = (tender: string, amount: number | string, sign = '$'): string =>
   `${tender} ${sign}${toDecimals(Number(amount), 2)}`;

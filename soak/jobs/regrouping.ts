@@ -97,8 +97,16 @@ const splitBySeat = (waiter: Waiter) =>
 const splitByQuantity = (waiter: Waiter) =>
   split(waiter, 'Split by quantity', confirmed(waiter), moveFirst(waiter), editor(waiter, 'Save'));
 
+/** Dishes don't tell orders apart: a part of each may be on another one. */
+async function numbersAt({ page }: Waiter): Promise<string[]> {
+  const shown = await panel(page).locator('order-card .number').allInnerTexts();
+  return shown.map((text) => text.split(/\s+/)[0]);
+}
+
 async function merge(waiter: Waiter): Promise<void> {
+  const { office, books } = waiter.evening;
   await panel(waiter.page).getByRole('checkbox', { name: 'Select all' }).tap();
+  await books.payments.giveUpTips(await numbersAt(waiter), office);
   await regroup(waiter, 'Merge', [button(waiter.alert, 'Merge'), option(waiter, /./)]);
 }
 
@@ -170,10 +178,8 @@ async function voidOrder(waiter: Waiter): Promise<void> {
   const card = await chooseOrder(waiter);
   const { office, books } = waiter.evening;
   if (books.orders.mayBePaid(card.items)) return;
-  // A part of each dish may be on another order.
-  const shown = panel(waiter.page).locator('order-card').nth(waiter.cards.indexOf(card));
-  const [number] = (await shown.locator('.number').innerText()).split(/\s+/);
-  await books.payments.giveUp(number, office);
+  const number = (await numbersAt(waiter))[waiter.cards.indexOf(card)];
+  await books.payments.giveUpTips([number], office);
   await change(waiter, card, { items: {}, notes: {} }, 'voided orders', [
     action(waiter, 'Void'),
     // Where portions are counted, it also offers to write them off.
