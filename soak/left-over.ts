@@ -85,7 +85,7 @@ export async function saveRestored(waiter: Waiter): Promise<void> {
   const unlock = button(waiter.alert, 'Unlock');
   const isOpen = () => tile.or(unlock).first().isVisible();
   const hasGone = async () =>
-    (await waiter.floor.isVisible()) && !(await unsaved(waiter).isVisible()) && waiter.isIdle();
+    (await hasLeftOrder(waiter)) && !(await unsaved(waiter).isVisible()) && waiter.isIdle();
   await waiter.until(async () => (await isOpen()) || hasGone());
   if (!(await isOpen())) return;
   if (await unlock.isVisible()) {

@@ -3,7 +3,8 @@ import { toDecimals } from '../src/order/engine/amounts.ts';
 import type { OrderRecord, PaymentLine } from '../src/order/engine/order-record.ts';
 import type { Book, Round } from './books.ts';
 import type { CashPaid } from './drawers.ts';
-import { isLive, type Items, itemsIn, PAID, type StoredFolio } from './ledger.ts';
+import { isLive, itemsIn, PAID, type StoredFolio } from './ledger.ts';
+import type { Shown } from './sheet.ts';
 import { Tally } from './tally.ts';
 
 /** What orders have been paid with. How much of each is paid is in the ledger. */
@@ -43,11 +44,11 @@ export class Payments implements Book {
     this.tally.undo(what);
   }
 
-  async correct(by: string, order: Items, office: BackOffice): Promise<void> {
+  async correct(by: string, order: Shown, office: BackOffice): Promise<void> {
     const signs = await signsIn(office);
     const stored = await storedAs(order, office);
     for (const what of stored ? takenOn(stored, signs).filter(isCash) : []) this.takeBack(what);
-    for (const dish of Object.keys(order)) if (dish !== PAID) this.corrected.set(dish, by);
+    for (const dish of Object.keys(order.items)) if (dish !== PAID) this.corrected.set(dish, by);
   }
 
   tell(message: string): void {
@@ -56,10 +57,11 @@ export class Payments implements Book {
   }
 
   /** The tip of a payment that was taken back stays on its order, and goes when that is voided or merged. */
-  async giveUpTips(numbers: string[], office: BackOffice): Promise<void> {
-    const stored = await office.demo<PaidFolio[]>('table/folio');
-    const ended = stored.filter((one) => isLive(one) && numbers.includes(one.guestdata.display_order_no));
-    for (const what of ended.flatMap(tipsOn)) this.takeBack(what);
+  async giveUpTips(orders: Shown[], office: BackOffice): Promise<void> {
+    for (const order of orders) {
+      const stored = await storedAs(order, office);
+      for (const what of stored ? tipsOn(stored) : []) this.takeBack(what);
+    }
   }
 
   /** Two who take back the same payment would do it once. */
@@ -102,15 +104,17 @@ function cashKept({ guestdata, sums, paymentdata }: PaidFolio): string[] {
     : [];
 }
 
-async function storedAs(order: Items, office: BackOffice): Promise<PaidFolio | undefined> {
-  const folios = await office.demo<PaidFolio[]>('table/folio');
-  return folios
-    .filter(isLive)
-    .find((folio) => Object.keys(itemsIn(folio)).some((dish) => dish !== PAID && dish in order));
+/** An order whose first save got no answer is still without its number. */
+async function storedAs({ number, items }: Shown, office: BackOffice): Promise<PaidFolio | undefined> {
+  const orders = (await office.demo<PaidFolio[]>('table/folio')).filter(isLive);
+  return (
+    orders.find(({ guestdata }) => guestdata.display_order_no === number) ??
+    orders.find((folio) => Object.keys(itemsIn(folio)).some((dish) => dish !== PAID && dish in items))
+  );
 }
 
 /** What the back office has of it in cash; undefined if that is nothing. */
-export async function cashOn(order: Items, office: BackOffice): Promise<CashPaid | undefined> {
+export async function cashOn(order: Shown, office: BackOffice): Promise<CashPaid | undefined> {
   const stored = await storedAs(order, office);
   const cash = stored ? takenOn(stored, await signsIn(office)).filter(isCash) : [];
   const sums = Map.groupBy(cash, (what) => what.slice(0, SIGNED));

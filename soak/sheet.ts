@@ -2,6 +2,8 @@ import type { Locator } from '@playwright/test';
 import { type Items, noteOf, PAID, type Sheet, sumOf } from './ledger.ts';
 
 export interface Shown extends Sheet {
+  /** Dishes don't tell orders apart: a part of each may be on another one. An order that was never saved has none. */
+  number: string;
   total: number;
   isPaid: boolean;
   /** An equal share of a split order, of which no dish is changed any more. */
@@ -19,6 +21,7 @@ export async function readSheet(scope: Locator): Promise<Shown> {
       seat: /Seat - (\d+)/.exec(line.closest('item-list')?.previousElementSibling?.textContent ?? '')?.[1],
     })),
   );
+  const numbers = await scope.locator('order-detail-header .number').allInnerTexts();
   const sums = await scope
     .locator('.total')
     .evaluateAll((all) =>
@@ -33,6 +36,8 @@ export async function readSheet(scope: Locator): Promise<Shown> {
     return { [dish]: amount / divisor };
   });
   return {
+    // In a panel its total follows.
+    number: numbers.join().split(/\s+/)[0],
     items: sumOf([...items, paid ? { [PAID]: paid } : {}]),
     notes: Object.fromEntries(
       rows.map(({ dish, seat, isHeld, remark }) => [dish, noteOf(Number(seat ?? 0), isHeld, remark)]),

@@ -352,7 +352,7 @@ export class Waiter {
         noticesRead = this.noticesRead;
         await tapAway();
       }
-      if (await this.cashQuestion.isVisible()) attempt.becomes(await this.giveCashBack(items));
+      if (await this.cashQuestion.isVisible()) attempt.becomes(await this.giveCashBack({ ...sheet, items }));
       return (await hasLeft()) || this.alert.isVisible();
     };
     let refusal = '';
@@ -397,10 +397,11 @@ export class Waiter {
   }
 
   /** The bill costs less than was paid. Gives the order without that money. */
-  private async giveCashBack(items: Items): Promise<Items> {
+  private async giveCashBack(order: Shown): Promise<Items> {
+    const { items } = order;
     const { books, office } = this.evening;
     const [, amount] = CASH_BACK.exec(await this.cashQuestion.innerText())!;
-    await books.payments.correct(this.login, items, office);
+    await books.payments.correct(this.login, order, office);
     books.orders.oneLess(this.login, items, PAID);
     await this.cashQuestion.getByRole('option').first().tap();
     await this.cashQuestion.waitFor({ state: 'detached' });

@@ -97,16 +97,10 @@ const splitBySeat = (waiter: Waiter) =>
 const splitByQuantity = (waiter: Waiter) =>
   split(waiter, 'Split by quantity', confirmed(waiter), moveFirst(waiter), editor(waiter, 'Save'));
 
-/** Dishes don't tell orders apart: a part of each may be on another one. */
-async function numbersAt({ page }: Waiter): Promise<string[]> {
-  const shown = await panel(page).locator('order-card .number').allInnerTexts();
-  return shown.map((text) => text.split(/\s+/)[0]);
-}
-
 async function merge(waiter: Waiter): Promise<void> {
-  const { office, books } = waiter.evening;
+  const { cards, evening } = waiter;
   await panel(waiter.page).getByRole('checkbox', { name: 'Select all' }).tap();
-  await books.payments.giveUpTips(await numbersAt(waiter), office);
+  await evening.books.payments.giveUpTips(cards, evening.office);
   await regroup(waiter, 'Merge', [button(waiter.alert, 'Merge'), option(waiter, /./)]);
 }
 
@@ -178,8 +172,7 @@ async function voidOrder(waiter: Waiter): Promise<void> {
   const card = await chooseOrder(waiter);
   const { office, books } = waiter.evening;
   if (books.orders.mayBePaid(card.items)) return;
-  const number = (await numbersAt(waiter))[waiter.cards.indexOf(card)];
-  await books.payments.giveUpTips([number], office);
+  await books.payments.giveUpTips([card], office);
   await change(waiter, card, { items: {}, notes: {} }, 'voided orders', [
     action(waiter, 'Void'),
     // Where portions are counted, it also offers to write them off.

@@ -19,11 +19,12 @@ const finishing = (page: Page) => page.locator('ion-button.pay', { hasText: 'Pos
 /** A room is charged the whole bill. Nobody knows whether that has happened when the hotel doesn't answer. */
 async function post(waiter: Waiter, due: string, tap: () => Promise<unknown>): Promise<void> {
   const { page, login, evening } = waiter;
-  const { items, total } = await waiter.read();
+  const order = await waiter.read();
+  const { items, total } = order;
   await waiter.spoil(POSTING);
   const told = evening.books.payments.take(login, paid(HOTEL, due));
   evening.books.rooms.post(items);
-  const cash = await cashOn(items, evening.office);
+  const cash = await cashOn(order, evening.office);
   const saveInstead = async () => {
     if (await settlement(page).isVisible()) await button(settlement(page), 'Close').tap();
     await expect(settlement(page)).toHaveCount(0);
