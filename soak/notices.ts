@@ -55,8 +55,9 @@ const ANY = new RegExp(
 /** Of two, the one beneath can't be answered yet. For a moment, it may not know that there is another. */
 export const alertOn = (page: Page): Locator => page.locator('ion-modal:not(.covered) alert-modal');
 
-/** One that belongs to what the waiter is doing. */
-export const objectionOn = (page: Page): Locator => alertOn(page).filter({ hasNotText: ANY }).last();
+/** One that belongs to what the waiter is doing. It is there, too, while a notice lies on it. */
+export const objectionOn = (page: Page): Locator =>
+  page.locator('ion-modal alert-modal').filter({ hasNotText: ANY }).last();
 
 // The terminal may be killed at any moment.
 const isShown = (notice: Locator): Promise<boolean> => notice.isVisible().catch(() => false);

@@ -96,8 +96,8 @@ async function takeOff(waiter: Waiter, dish: string, action: 'One less' | 'Remov
   const { items } = await waiter.read();
   const count = items[dish] ?? 0;
   const isDone = async () => (await countOf(waiter, dish)) === (action === 'Remove' ? 0 : count - 1);
-  // A notice may have come and gone since it was opened.
-  const kind = button(page.locator('ion-modal:not(.covered)'), 'Void').first();
+  // A notice may come on top of it at any moment.
+  const kind = button(page.locator('ion-modal'), 'Void').first();
   waiter.evening.books.orders.oneLess(waiter.login, items, dish);
   await button(line(page, dish), action).tap();
   await waiter.until(async () => (await kind.isVisible()) || isDone());

@@ -14,6 +14,7 @@ import { type OrderRecord, VoidKind } from '../engine/order-record.ts';
 import { answer, openDialogs } from '../items/taking-order.fixture.ts';
 import { AccountCharges } from './hotel/account-charges.ts';
 import { OutsideBooks } from './outside-books.ts';
+import { StoredOrders } from './stored-orders.ts';
 import { sayWhetherItCameOut } from './tax-office/tax-printer.fixture.ts';
 import { voidOrders } from './voiding.fixture.ts';
 
@@ -167,6 +168,20 @@ it('a room is charged in place of another only once the hotel takes it', async (
     { room: ROOMS[0], voided: true },
     { room: ROOMS[1], voided: false },
   ]);
+});
+
+it('what a room pays in place of is taken back, though the page dies as the room is charged', async () => {
+  await openHouse(VIEWPOINT);
+  const order = await CORRECTIONS['pay in cash'](await till.take(1, OrderTypeCode.RoomService));
+  const { promise, reject } = Promise.withResolvers<never>();
+  const follow = vi.spyOn(TestBed.inject(StoredOrders), 'follow').mockReturnValue(promise);
+  const posting = CORRECTIONS['post to a room'](await reread(order));
+  await expect.poll(() => follow.mock.calls).toHaveLength(1);
+  // The next page knows only what is on the disk.
+  await TestBed.runInInjectionContext(() => new OutsideBooks()).settle();
+  await expectInAgreement(order);
+  reject(new Error('This page is dead.'));
+  await expect(posting).rejects.toThrow('dead');
 });
 
 it('a bill that was posted and paid on is taken back as it was charged, when it is voided', async () => {

@@ -12,9 +12,10 @@ import { within } from '../../platform/printing/within.ts';
 import { Failures } from '../../ui/failures.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { nothingDue } from '../engine/is-settled.ts';
-import type { OrderHeader, OrderRecord } from '../engine/order-record.ts';
+import type { OrderHeader, OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
-import { awaitsCharge } from '../engine/settlement/account-trail.ts';
+import { isNewPayment } from '../engine/payment-facts.ts';
+import { awaitsCharge, trailOf } from '../engine/settlement/account-trail.ts';
 import { identityOf, namesOf, type OrderIdentity } from '../engine/stored-ids.ts';
 import { dayOf } from './day-close.rules.ts';
 import { EarlierSaves } from './earlier-saves.ts';
@@ -103,12 +104,19 @@ export class OutsideBooks implements OrderBooks {
 
   /** Hotels hear of payments before they are stored: whatever `work` leaves in doubt, or a dying page, is looked up later. */
   async whileCharging<Result>(order: OrderRecord, work: () => Promise<Result>): Promise<Result> {
-    if (!order.paymentdata.some(awaitsCharge)) return work();
-    const id = await this.noteUnsaved(order);
+    const id = chargeNoteOf(order);
+    const result = await this.untilSaved(order, work);
+    if (id) this.notes.end(id);
+    return result;
+  }
+
+  /** The same for work that only charges them. The order's save, which is to follow, ends the note. */
+  async untilSaved<Result>(order: OrderRecord, work: () => Promise<Result>): Promise<Result> {
+    const id = chargeNoteOf(order);
+    if (!id) return work();
+    await this.noteUnsaved(order, id);
     try {
-      const result = await work();
-      this.notes.end(id);
-      return result;
+      return await work();
     } catch (failure) {
       if (mayHaveArrived(failure)) this.notes.leave(id);
       else this.notes.end(id);
@@ -217,8 +225,7 @@ export class OutsideBooks implements OrderBooks {
   }
 
   /** Its own note: the order may be told of meanwhile. */
-  private async noteUnsaved(unsaved: OrderRecord): Promise<string> {
-    const id = String(this.common.getHashCode());
+  private async noteUnsaved(unsaved: OrderRecord, id = String(this.common.getHashCode())): Promise<string> {
     await this.notes.begin(id, { ...identityOf(unsaved), unsaved });
     return id;
   }
@@ -291,6 +298,14 @@ export class OutsideBooks implements OrderBooks {
   private notedAs(order: OrderRecord): string | undefined {
     return namesOf(order).find((name) => this.notes.find(name));
   }
+}
+
+/** For its last payment that a hotel charges, or has charged, before the back office has it. */
+function chargeNoteOf({ paymentdata }: OrderRecord): string | undefined {
+  const isAtStake = (line: PaymentLine) =>
+    awaitsCharge(line) || (isNewPayment(line) && !!trailOf(line).charge);
+  const payment = paymentdata.findLast(isAtStake);
+  return payment && `charge ${payment.hash_code}`;
 }
 
 const isOfEarlierDay = ({ guestdata }: OrderRecord): boolean =>

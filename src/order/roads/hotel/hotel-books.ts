@@ -122,19 +122,19 @@ export class HotelBooks {
     return isOld || !unstored.some(isLeft);
   }
 
-  /** Another room is about to be charged: what it takes to void the charges that are to go once that has been done. */
+  /** A room is about to be charged: what it takes to void the charges that are to go once that has been done. */
   async noteCharges(order: OrderRecord): Promise<void> {
-    const isGoing = (line: PaymentLine) =>
-      effectsOf(line).room && isVoidedHere(line) && !this.reversals.isDone('chargevoid', line);
-    const going = order.paymentdata.filter(isGoing);
-    for (const payment of going.filter(isExternalPosting)) await this.roomVoids.noteCharge(order, payment);
-    for (const payment of going) this.reversals.owe('chargevoid', payment);
+    for (const payment of order.paymentdata.filter(isVoidedHere)) {
+      const left = voidsOf(payment).filter(({ kind, mark }) => !this.reversals.isDone(kind, mark));
+      if (left.length && isExternalPosting(payment)) await this.roomVoids.noteCharge(order, payment);
+      for (const { kind, mark } of left) this.reversals.owe(kind, mark);
+    }
   }
 
   /** It hasn't been done. */
   keepCharges(order: OrderRecord): void {
-    for (const payment of order.paymentdata.filter(isVoidedHere))
-      if (this.reversals.isOwed('chargevoid', payment)) this.reversals.forget('chargevoid', payment);
+    for (const { kind, mark } of order.paymentdata.filter(isVoidedHere).flatMap(voidsOf))
+      if (this.reversals.isOwed(kind, mark)) this.reversals.forget(kind, mark);
   }
 
   /** Once the orders are stored: names those of whose charges only the hotel can take one back. */

@@ -463,10 +463,13 @@ describe('payments on a hotel account', () => {
   });
 
   it.each([
-    ['posting:accountcharge', 'named'],
-    ['order/save', 'taken back'],
-  ])('are looked after when the page died over their "%s": they are %s', async (path, fate) => {
+    ['posting:accountcharge', 'named', ''],
+    ['order/save', 'taken back', ''],
+    ['order/save', 'taken back', ', and they had been charged before'],
+  ])('are looked after when the page died over their "%s": they are %s%s', async (path, fate, before) => {
     const order = await paidOnAccount('CASH', await till.save(await till.take()));
+    const charge = () => TestBed.inject(AccountCharges).charge(order, order.paymentdata[0]);
+    if (before) await TestBed.inject(OutsideBooks).untilSaved(order, charge);
     await fault(path, 'hold');
     const saving = till.save(order);
     await expect.poll(() => demo('faults')).toEqual([]);
