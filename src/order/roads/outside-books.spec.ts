@@ -170,15 +170,24 @@ it('a room is charged in place of another only once the hotel takes it', async (
   ]);
 });
 
-it('what a room pays in place of is taken back, though the page dies as the room is charged', async () => {
+it.each([
+  ['the page dies as the room is charged', ''],
+  ['the next page looks before the room is charged', 'posting:chargepost'],
+])('what a room pays in place of is taken back, though %s', async (_, late) => {
   await openHouse(VIEWPOINT);
   const order = await CORRECTIONS['pay in cash'](await till.take(1, OrderTypeCode.RoomService));
   const { promise, reject } = Promise.withResolvers<never>();
   const follow = vi.spyOn(TestBed.inject(StoredOrders), 'follow').mockReturnValue(promise);
-  const posting = CORRECTIONS['post to a room'](await reread(order));
+  const next = await reread(order);
+  if (late) await fault(late, 'hold');
+  const posting = CORRECTIONS['post to a room'](next);
+  if (late) await expect.poll(() => demo('faults')).toEqual([]);
+  // It knows only what is on the disk.
+  const nextPage = TestBed.runInInjectionContext(() => new OutsideBooks());
+  if (late) await nextPage.settle();
+  await demo('faults', undefined, 'DELETE');
   await expect.poll(() => follow.mock.calls).toHaveLength(1);
-  // The next page knows only what is on the disk.
-  await TestBed.runInInjectionContext(() => new OutsideBooks()).settle();
+  await Promise.all([nextPage.settle(), nextPage.afterPayment(await reread(order))]);
   await expectInAgreement(order);
   reject(new Error('This page is dead.'));
   await expect(posting).rejects.toThrow('dead');

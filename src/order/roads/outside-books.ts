@@ -51,7 +51,7 @@ export class OutsideBooks implements OrderBooks {
   /** What is to be told depends on the order as it is then. */
   private readonly notes = new SentNotes<UnheardOrder>(
     'unheardOrders',
-    (sent, _, age) => (sent.unsaved ? this.takeBack(sent.unsaved, age) : this.catchUp(sent, age.isOld)),
+    (sent, _, age) => (sent.unsaved ? this.takeBack(sent.unsaved, age) : this.catchUp(sent, age)),
     { lastsMs: Infinity, retryMs: 5 * 60_000 },
   );
 
@@ -104,17 +104,19 @@ export class OutsideBooks implements OrderBooks {
 
   /** Hotels hear of payments before they are stored: whatever `work` leaves in doubt, or a dying page, is looked up later. */
   async whileCharging<Result>(order: OrderRecord, work: () => Promise<Result>): Promise<Result> {
-    const id = chargeNoteOf(order);
-    const result = await this.untilSaved(order, work);
-    if (id) this.notes.end(id);
+    if (!order.paymentdata.some(isCharged)) return work();
+    const id = await this.noteCharges(order);
+    const result = await this.orLookLater(id, work);
+    this.notes.end(id);
     return result;
   }
 
-  /** The same for work that only charges them. The order's save, which is to follow, ends the note. */
-  async untilSaved<Result>(order: OrderRecord, work: () => Promise<Result>): Promise<Result> {
-    const id = chargeNoteOf(order);
-    if (!id) return work();
-    await this.noteUnsaved(order, id);
+  /** The same for work that only charges them: the note stays until the order is saved, which is to follow. */
+  async chargeFirst(order: OrderRecord, work: () => Promise<void>): Promise<void> {
+    return this.orLookLater(await this.noteCharges(order), work);
+  }
+
+  private async orLookLater<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
     try {
       return await work();
     } catch (failure) {
@@ -129,6 +131,8 @@ export class OutsideBooks implements OrderBooks {
    * order as it is stored afterwards.
    */
   async afterPayment(paid: OrderRecord): Promise<OrderRecord> {
+    // After a start, its note may just be settled: both would ask the hotel.
+    if (this.notedAs(paid)) await this.settle();
     const order = (await this.tellHotel(paid).catch(this.failures.log)) ?? paid;
     await this.afterStoring(order);
     return order;
@@ -149,11 +153,6 @@ export class OutsideBooks implements OrderBooks {
   async afterPosting(sent: OrderRecord, stored = sent): Promise<void> {
     await this.hotelBooks.tell([sent]);
     await this.afterStoring(stored, sent);
-  }
-
-  notPosted(order: OrderRecord): void {
-    this.hotelBooks.keepCharges(order);
-    this.giveUp(order);
   }
 
   /** `orders` are as they stand before the void. */
@@ -195,12 +194,14 @@ export class OutsideBooks implements OrderBooks {
   }
 
   /** False while the back office doesn't have it, undefined while somebody has yet to hear. */
-  private async catchUp(sent: OrderIdentity, isOld: boolean): Promise<boolean | undefined> {
+  private async catchUp(sent: OrderIdentity, { isOver, isOld }: NoteAge): Promise<boolean | undefined> {
     // The void of a payment may still wait here, and by the back office's copy it would be charged again.
     if (await this.earlierSaves.isToGoUp(sent)) return undefined;
     const [stored] = await this.storedCopies.of([sent]);
     if (!stored) return false;
     if (this.isBeingVoided(stored)) return undefined;
+    if (!isOver && this.hotelBooks.mayBeReplaced(stored)) return undefined;
+    this.hotelBooks.keepCharges(stored);
     this.hotelBooks.tellOfMissingCharge(stored);
     const order = await this.tellHotelLater(stored, !isOld);
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
@@ -225,9 +226,23 @@ export class OutsideBooks implements OrderBooks {
   }
 
   /** Its own note: the order may be told of meanwhile. */
-  private async noteUnsaved(unsaved: OrderRecord, id = String(this.common.getHashCode())): Promise<string> {
+  private async noteUnsaved(unsaved: OrderRecord): Promise<string> {
+    const id = String(this.common.getHashCode());
     await this.notes.begin(id, { ...identityOf(unsaved), unsaved });
     return id;
+  }
+
+  /** In place of earlier notes of the same charges: a payment that is taken anew after a reload has that of the first. */
+  private async noteCharges(order: OrderRecord): Promise<string> {
+    const isReplaced = (id: string) => {
+      const unsaved = this.notes.find(id)?.unsaved;
+      return !!unsaved && this.hotelBooks.holdsChargesOf(unsaved, order);
+    };
+    const earlier = this.notes.ids.filter(isReplaced);
+    const noted = this.noteUnsaved(order);
+    // In the same moment, should the page die.
+    for (const id of earlier) this.notes.end(id);
+    return noted;
   }
 
   /** The request may still be on its way. */
@@ -300,13 +315,9 @@ export class OutsideBooks implements OrderBooks {
   }
 }
 
-/** For its last payment that a hotel charges, or has charged, before the back office has it. */
-function chargeNoteOf({ paymentdata }: OrderRecord): string | undefined {
-  const isAtStake = (line: PaymentLine) =>
-    awaitsCharge(line) || (isNewPayment(line) && !!trailOf(line).charge);
-  const payment = paymentdata.findLast(isAtStake);
-  return payment && `charge ${payment.hash_code}`;
-}
+/** By a hotel, before the back office has it, or as that gets it. */
+const isCharged = (line: PaymentLine): boolean =>
+  awaitsCharge(line) || (isNewPayment(line) && !!trailOf(line).charge);
 
 const isOfEarlierDay = ({ guestdata }: OrderRecord): boolean =>
   dayOf(guestdata.time) < dayOf(DateTimeUtil.getWorkingDateTimeString());

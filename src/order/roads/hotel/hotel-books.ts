@@ -15,6 +15,7 @@ import {
   chargesToMake,
   chargesToTakeBack,
   hotelKey,
+  type HotelVoid,
   isDueAtHotel,
   isTakenBack,
   isTakenBackByHand,
@@ -131,10 +132,32 @@ export class HotelBooks {
     }
   }
 
-  /** It hasn't been done. */
-  keepCharges(order: OrderRecord): void {
-    for (const { kind, mark } of order.paymentdata.filter(isVoidedHere).flatMap(voidsOf))
-      if (this.reversals.isOwed(kind, mark)) this.reversals.forget(kind, mark);
+  /** A room's posting was to take the place of payments that count in `stored`, and may still arrive. */
+  mayBeReplaced(stored: OrderRecord): boolean {
+    return this.voidsAhead(stored).length > 0;
+  }
+
+  /** It never has. */
+  keepCharges(stored: OrderRecord): void {
+    for (const { kind, mark } of this.voidsAhead(stored)) this.reversals.forget(kind, mark);
+  }
+
+  private voidsAhead({ guestdata, paymentdata }: OrderRecord): HotelVoid[] {
+    const standing = paymentdata.filter((line) => isLive(line) && !isTakenBack(line, this.reversals));
+    const owed = standing.flatMap(voidsOf).filter(({ kind, mark }) => this.reversals.isOwed(kind, mark));
+    return guestdata.isvoid ? [] : owed;
+  }
+
+  /** Whether `order` has all payments that `earlier` wasn't stored with, or has others for the same charge. */
+  holdsChargesOf(earlier: OrderRecord, order: OrderRecord): boolean {
+    const chargeOf = (one: OrderRecord, payment: PaymentLine) =>
+      idOf(trailOf(payment).charge || this.accountCharges.made(one, payment));
+    const isSame = (payment: PaymentLine, other: PaymentLine) =>
+      isSamePart(payment, other) ||
+      (!!chargeOf(earlier, payment) && chargeOf(earlier, payment) === chargeOf(order, other));
+    return earlier.paymentdata
+      .filter(isTakenHere)
+      .every((payment) => order.paymentdata.some((other) => isSame(payment, other)));
   }
 
   /** Once the orders are stored: names those of whose charges only the hotel can take one back. */

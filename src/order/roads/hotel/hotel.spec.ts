@@ -469,7 +469,7 @@ describe('payments on a hotel account', () => {
   ])('are looked after when the page died over their "%s": they are %s%s', async (path, fate, before) => {
     const order = await paidOnAccount('CASH', await till.save(await till.take()));
     const charge = () => TestBed.inject(AccountCharges).charge(order, order.paymentdata[0]);
-    if (before) await TestBed.inject(OutsideBooks).untilSaved(order, charge);
+    if (before) await TestBed.inject(OutsideBooks).chargeFirst(order, charge);
     await fault(path, 'hold');
     const saving = till.save(order);
     await expect.poll(() => demo('faults')).toEqual([]);
@@ -484,6 +484,24 @@ describe('payments on a hotel account', () => {
     expect(await standing()).toEqual([]);
     await demo('faults', undefined, 'DELETE');
     await saving;
+  });
+
+  it('stay charged when a dead page had charged them, and the next one has saved them under a new key', async () => {
+    const order = await paidOnAccount('CASH');
+    const books = TestBed.inject(OutsideBooks);
+    const payAnew = async () => {
+      const paid = structuredClone(order);
+      paid.paymentdata[0].hash_code += 1;
+      await books.chargeFirst(paid, () => TestBed.inject(AccountCharges).charge(paid, paid.paymentdata[0]));
+      return paid;
+    };
+    await payAnew();
+    const paid = await payAnew();
+    // As the first save of an order that was open for long.
+    paid.guestdata.guestunkid = String(Number(paid.guestdata.guestunkid) + 600);
+    await till.save(paid);
+    await askMuchLater();
+    expect(await standing()).toEqual(['accountcharge', 'accountpayment']);
   });
 
   it('are told later, without a word, when the line goes before anything has left for the hotel', async () => {

@@ -141,11 +141,10 @@ export class RoomPosting {
       // This form has no sign: sent as a void, it would charge the room again.
       if (!isOwnPosting(payment) || sign < 0) throw false;
       const reply = await this.hotelRequests.charge(order, room, authCode, payment, pageName);
-      if (!isDone(reply)) this.outsideBooks.notPosted(order);
+      if (!isDone(reply)) this.outsideBooks.giveUp(order);
       return reply;
     } catch (error) {
-      if (isUnanswered(error)) this.outsideBooks.giveUp(order);
-      else this.outsideBooks.notPosted(order);
+      this.outsideBooks.giveUp(order);
       if (error instanceof UnmappedCategory) throw this.failures.refusal(text('common.lbl29'), error.message);
       throw isUnanswered(error) ? new Refusal(text('payment.lbl_room_unanswered'), error) : error;
     }

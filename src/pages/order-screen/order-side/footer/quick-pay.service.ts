@@ -128,7 +128,7 @@ export class QuickPayService {
     if (!awaitsCharge(payment) || !this.internetService.online) return;
     try {
       const charge = () => this.accountCharges.charge(order, payment);
-      await this.loader.during(() => this.outsideBooks.untilSaved(order, charge));
+      await this.loader.during(() => this.outsideBooks.chargeFirst(order, charge));
     } catch (failure) {
       this.failures.log(failure);
       // The line has just gone, and nothing has left for the hotel.
