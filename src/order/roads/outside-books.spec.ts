@@ -193,6 +193,19 @@ it.each([
   await expect(posting).rejects.toThrow('dead');
 });
 
+it('what a room pays in place of is taken back, though its posting got no answer, and the next one is refused', async () => {
+  await openHouse(VIEWPOINT);
+  const order = await CORRECTIONS['pay in cash'](await till.take(1, OrderTypeCode.RoomService));
+  const [first, second] = [await reread(order), await reread(order)];
+  await fault('posting:chargepost', 'lose-reply', { times: 99 });
+  await fault('order/get', 'lose-request', { times: 99 });
+  await expect(CORRECTIONS['post to a room'](first)).rejects.toBeDefined();
+  await demo('faults', undefined, 'DELETE');
+  await expect(CORRECTIONS['post to another room'](second)).rejects.toBeDefined();
+  await catchUp();
+  await expectInAgreement(order);
+});
+
 it('a bill that was posted and paid on is taken back as it was charged, when it is voided', async () => {
   await openHouse(GUESTLINE);
   const order = await CORRECTIONS['post to a room'](await till.take(1, OrderTypeCode.RoomService));

@@ -1,5 +1,5 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
-import { accepted, inSession, mayHaveArrived } from '../../core/api/refusal.ts';
+import { accepted, inSession } from '../../core/api/refusal.ts';
 import { Common } from '../../core/common.ts';
 import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { fiscalPrinters, tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
@@ -13,7 +13,7 @@ import { Failures } from '../../ui/failures.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { nothingDue } from '../engine/is-settled.ts';
 import type { OrderHeader, OrderRecord, PaymentLine } from '../engine/order-record.ts';
-import { concernsHotel } from '../engine/outside/hotel.ts';
+import { concernsHotel, type HotelVoid } from '../engine/outside/hotel.ts';
 import { isNewPayment } from '../engine/payment-facts.ts';
 import { awaitsCharge, trailOf } from '../engine/settlement/account-trail.ts';
 import { identityOf, namesOf, type OrderIdentity } from '../engine/stored-ids.ts';
@@ -102,28 +102,30 @@ export class OutsideBooks implements OrderBooks {
     this.notes.leave(await this.noteUnsaved(order));
   }
 
-  /** Hotels hear of payments before they are stored: whatever `work` leaves in doubt, or a dying page, is looked up later. */
-  async whileCharging<Result>(order: OrderRecord, work: () => Promise<Result>): Promise<Result> {
-    if (!order.paymentdata.some(isCharged)) return work();
+  /** Hotels hear of payments before they are stored: whatever `save` leaves in doubt, or a dying page, is looked up later. */
+  async whileCharging<Result extends { status: string }>(
+    order: OrderRecord,
+    save: () => Promise<Result>,
+  ): Promise<Result> {
+    if (!order.paymentdata.some(isCharged)) return save();
     const id = await this.noteCharges(order);
-    const result = await this.orLookLater(id, work);
-    this.notes.end(id);
-    return result;
-  }
-
-  /** The same for work that only charges them: the note stays until the order is saved, which is to follow. */
-  async chargeFirst(order: OrderRecord, work: () => Promise<void>): Promise<void> {
-    return this.orLookLater(await this.noteCharges(order), work);
-  }
-
-  private async orLookLater<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
+    let result: Result | undefined;
     try {
-      return await work();
-    } catch (failure) {
-      if (mayHaveArrived(failure)) this.notes.leave(id);
-      else this.notes.end(id);
-      throw failure;
+      return (result = await save());
+    } finally {
+      // Also what is refused may have been charged, by an earlier page.
+      if (result?.status === 'success') this.notes.end(id);
+      else this.notes.leave(id);
     }
+  }
+
+  /** Before the order is saved, whose note takes the place of this one. */
+  async chargeFirst(order: OrderRecord, charge: () => Promise<void>): Promise<void> {
+    const id = await this.noteCharges(order);
+    await charge().catch((failure: unknown) => {
+      this.notes.leave(id);
+      throw failure;
+    });
   }
 
   /**
@@ -131,8 +133,7 @@ export class OutsideBooks implements OrderBooks {
    * order as it is stored afterwards.
    */
   async afterPayment(paid: OrderRecord): Promise<OrderRecord> {
-    // After a start, its note may just be settled: both would ask the hotel.
-    if (this.notedAs(paid)) await this.settle();
+    if (this.hotelBooks.owes(paid)) await this.claimNote(paid);
     const order = (await this.tellHotel(paid).catch(this.failures.log)) ?? paid;
     await this.afterStoring(order);
     return order;
@@ -144,15 +145,22 @@ export class OutsideBooks implements OrderBooks {
   }
 
   /** A posting stores the order, too. Another room's charge is taken back only after it, or nobody would be charged. */
-  async beforePosting(order: OrderRecord): Promise<void> {
+  async beforePosting(order: OrderRecord): Promise<HotelVoid[]> {
     await this.taxOffice.look([order]);
-    await this.hotelBooks.noteCharges(order);
+    const ahead = await this.hotelBooks.noteCharges(order);
     await this.note([order]);
+    return ahead;
   }
 
   async afterPosting(sent: OrderRecord, stored = sent): Promise<void> {
     await this.hotelBooks.tell([sent]);
     await this.afterStoring(stored, sent);
+  }
+
+  /** `ahead` is what `beforePosting` gave. */
+  notPosted(order: OrderRecord, ahead: HotelVoid[]): void {
+    this.hotelBooks.keepCharges(ahead);
+    this.giveUp(order);
   }
 
   /** `orders` are as they stand before the void. */
@@ -200,8 +208,9 @@ export class OutsideBooks implements OrderBooks {
     const [stored] = await this.storedCopies.of([sent]);
     if (!stored) return false;
     if (this.isBeingVoided(stored)) return undefined;
-    if (!isOver && this.hotelBooks.mayBeReplaced(stored)) return undefined;
-    this.hotelBooks.keepCharges(stored);
+    const ahead = this.hotelBooks.voidsAhead(stored);
+    if (ahead.length && !isOver) return undefined;
+    this.hotelBooks.keepCharges(ahead);
     this.hotelBooks.tellOfMissingCharge(stored);
     const order = await this.tellHotelLater(stored, !isOld);
     this.hotelBooks.tellOfStandingCharges([this.hotelBooks.ownShareOf(order)]).catch(this.failures.log);
@@ -300,6 +309,12 @@ export class OutsideBooks implements OrderBooks {
       if (earlier && earlier !== name) this.notes.end(earlier);
     };
     await Promise.all(orders.map(note));
+  }
+
+  /** After a start, it may just be settled: both would ask the hotel. */
+  private async claimNote(order: OrderRecord): Promise<void> {
+    await this.note([order]);
+    await within(RECEIPT_WAITS_MS, this.notes.settle());
   }
 
   /** One that is left has the order's id from now on. */

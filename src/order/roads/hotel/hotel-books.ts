@@ -123,26 +123,29 @@ export class HotelBooks {
     return isOld || !unstored.some(isLeft);
   }
 
-  /** A room is about to be charged: what it takes to void the charges that are to go once that has been done. */
-  async noteCharges(order: OrderRecord): Promise<void> {
+  /**
+   * A room is about to be charged: what it takes to void the charges that are to go once that has been done. Gives what no
+   * earlier posting had noted, which may still arrive.
+   */
+  async noteCharges(order: OrderRecord): Promise<HotelVoid[]> {
+    const noted: HotelVoid[] = [];
     for (const payment of order.paymentdata.filter(isVoidedHere)) {
       const left = voidsOf(payment).filter(({ kind, mark }) => !this.reversals.isDone(kind, mark));
       if (left.length && isExternalPosting(payment)) await this.roomVoids.noteCharge(order, payment);
+      noted.push(...left.filter(({ kind, mark }) => !this.reversals.isOwed(kind, mark)));
       for (const { kind, mark } of left) this.reversals.owe(kind, mark);
     }
+    return noted;
   }
 
-  /** A room's posting was to take the place of payments that count in `stored`, and may still arrive. */
-  mayBeReplaced(stored: OrderRecord): boolean {
-    return this.voidsAhead(stored).length > 0;
+  /** It hasn't been done. */
+  keepCharges(noted: HotelVoid[]): void {
+    for (const { kind, mark } of noted)
+      if (this.reversals.isOwed(kind, mark)) this.reversals.forget(kind, mark);
   }
 
-  /** It never has. */
-  keepCharges(stored: OrderRecord): void {
-    for (const { kind, mark } of this.voidsAhead(stored)) this.reversals.forget(kind, mark);
-  }
-
-  private voidsAhead({ guestdata, paymentdata }: OrderRecord): HotelVoid[] {
+  /** What was noted for payments that count all the same: the posting may still arrive. */
+  voidsAhead({ guestdata, paymentdata }: OrderRecord): HotelVoid[] {
     const standing = paymentdata.filter((line) => isLive(line) && !isTakenBack(line, this.reversals));
     const owed = standing.flatMap(voidsOf).filter(({ kind, mark }) => this.reversals.isOwed(kind, mark));
     return guestdata.isvoid ? [] : owed;

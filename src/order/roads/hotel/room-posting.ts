@@ -133,7 +133,7 @@ export class RoomPosting {
         'You need internet connection to perform this action.',
       );
     }
-    if (sign > 0) await this.outsideBooks.beforePosting(order);
+    const ahead = sign > 0 ? await this.outsideBooks.beforePosting(order) : [];
     try {
       if (isExternalPosting(payment)) {
         return await this.hotelRequests.chargeOutside(order, room, payment, sign);
@@ -141,10 +141,11 @@ export class RoomPosting {
       // This form has no sign: sent as a void, it would charge the room again.
       if (!isOwnPosting(payment) || sign < 0) throw false;
       const reply = await this.hotelRequests.charge(order, room, authCode, payment, pageName);
-      if (!isDone(reply)) this.outsideBooks.giveUp(order);
+      if (!isDone(reply)) this.outsideBooks.notPosted(order, ahead);
       return reply;
     } catch (error) {
-      this.outsideBooks.giveUp(order);
+      if (isUnanswered(error)) this.outsideBooks.giveUp(order);
+      else this.outsideBooks.notPosted(order, ahead);
       if (error instanceof UnmappedCategory) throw this.failures.refusal(text('common.lbl29'), error.message);
       throw isUnanswered(error) ? new Refusal(text('payment.lbl_room_unanswered'), error) : error;
     }
