@@ -9,6 +9,8 @@ export const ITEM = 'Table wine, bottle';
 const STORE = 'Central Store';
 /** Of each dish, at the beginning. */
 const PORTIONS = 1000;
+/** In the store, however much is transferred before it is counted. */
+const BOTTLES = 10_000;
 
 interface Line {
   name: string;
@@ -42,6 +44,10 @@ export class Stock implements Book {
   }
 
   async open(office: BackOffice): Promise<void> {
+    const [{ itemmasterunkid: item }] = await office.demo<{ itemmasterunkid: string }[]>(
+      `table/item?name=${ITEM}`,
+    );
+    await office.demo('table/stock_move', { where: { item }, set: { quantity: BOTTLES } });
     const documents = await documentsOf(office);
     for (const what of documents.flatMap(({ done }) => done)) this.tally.note(what)();
     const inStore = await stockOnHand(office, ITEM);
