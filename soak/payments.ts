@@ -56,12 +56,15 @@ export class Payments implements Book {
     for (const [, number] of orders.matchAll(/#([\w-]+)/g)) this.paidTwice.add(number);
   }
 
-  /** The tip of a payment that was taken back stays on its order, and goes when that is voided or merged. */
+  /**
+   * The tip of a payment that was taken back stays on its order, and goes when that is voided or merged. Neither is done while
+   * one of the orders has a payment.
+   */
   async giveUpTips(orders: Shown[], office: BackOffice): Promise<void> {
-    for (const order of orders) {
-      const stored = await storedAs(order, office);
-      for (const what of stored ? tipsOn(stored) : []) this.takeBack(what);
-    }
+    const stored = await Promise.all(orders.map((order) => storedAs(order, office)));
+    const ended = stored.filter((order) => !!order);
+    if (ended.some(({ paymentdata }) => paymentdata.some((line) => !line.void))) return;
+    for (const what of ended.flatMap(tipsOn)) this.takeBack(what);
   }
 
   /** Two who take back the same payment would do it once. */
@@ -104,7 +107,7 @@ function cashKept({ guestdata, sums, paymentdata }: PaidFolio): string[] {
     : [];
 }
 
-/** An order whose first save got no answer is still without its number. */
+/** Where the back office gives the numbers, an order whose first save got no answer is still without one. */
 async function storedAs({ number, items }: Shown, office: BackOffice): Promise<PaidFolio | undefined> {
   const orders = (await office.demo<PaidFolio[]>('table/folio')).filter(isLive);
   return (

@@ -2,7 +2,7 @@ import type { Locator } from '@playwright/test';
 import { type Items, noteOf, PAID, type Sheet, sumOf } from './ledger.ts';
 
 export interface Shown extends Sheet {
-  /** Dishes don't tell orders apart: a part of each may be on another one. An order that was never saved has none. */
+  /** Dishes don't tell orders apart: a part of each may be on another one. One that was never saved has a label. */
   number: string;
   total: number;
   isPaid: boolean;

@@ -418,7 +418,8 @@ export class Waiter {
   async acknowledge(reply = 'OK'): Promise<string> {
     let message = '';
     // What may be asked at any time is answered by itself, also when it has come on top of this.
-    while (!message && (await hasCome(this.alert, 10_000))) {
+    for (const end = Date.now() + PATIENCE_MS; !message && (await hasCome(this.alert, 10_000));) {
+      if (Date.now() > end) throw new Error(`Something lies on the question that "${reply}" answers.`);
       message = await readAlert(this.alert, () => reply);
       await this.lookUp();
     }

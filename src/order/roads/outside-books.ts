@@ -79,7 +79,8 @@ export class OutsideBooks implements OrderBooks {
     const named = { ...sent, guestdata: stored.guestdata };
     this.hotelBooks.tellOfStandingCharges([named]).catch(this.failures.log);
     const isTold = await this.taxOffice.tell(stored).catch(this.failures.log);
-    const isHeard = !!isTold && !this.hotelBooks.owes(stored) && !this.awaitsGuest(stored);
+    const isOwed = this.hotelBooks.owes(stored) || this.hotelBooks.voidsAhead(stored).length > 0;
+    const isHeard = !!isTold && !isOwed && !this.awaitsGuest(stored);
     await this.closeNote(named, isHeard);
   }
 
