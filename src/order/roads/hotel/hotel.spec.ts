@@ -462,6 +462,15 @@ describe('payments on a hotel account', () => {
     expect(await standing()).toEqual([]);
   });
 
+  /** Those of a dead page. */
+  function ageNotes(): void {
+    const notes = till.storage.read('unheardOrders')!;
+    till.storage.add(
+      'unheardOrders',
+      notes.map((note) => ({ ...note, at: note.at - 3 * 60_000 })),
+    );
+  }
+
   it.each([
     ['posting:accountcharge', 'named', ''],
     ['order/save', 'taken back', ''],
@@ -473,11 +482,7 @@ describe('payments on a hotel account', () => {
     await fault(path, 'hold');
     const saving = till.save(order);
     await expect.poll(() => demo('faults')).toEqual([]);
-    const notes = till.storage.read('unheardOrders')!;
-    till.storage.add(
-      'unheardOrders',
-      notes.map((note) => ({ ...note, at: note.at - 3 * 60_000 })),
-    );
+    ageNotes();
     // The next page knows only what is on the disk.
     await TestBed.runInInjectionContext(() => new OutsideBooks()).settle();
     if (fate === 'named') await answer('must be taken back at the hotel', 'OK');
@@ -488,19 +493,22 @@ describe('payments on a hotel account', () => {
 
   it('stay charged when a dead page had charged them, and the next one has saved them under a new key', async () => {
     const order = await paidOnAccount('CASH');
-    const books = TestBed.inject(OutsideBooks);
-    const payAnew = async () => {
+    const { guestunkid, display_order_no } = order.guestdata;
+    order.guestdata.display_order_no = 'New Order-1';
+    const payOn = async (books: OutsideBooks) => {
       const paid = structuredClone(order);
       paid.paymentdata[0].hash_code += 1;
       await books.chargeFirst(paid, () => TestBed.inject(AccountCharges).charge(paid, paid.paymentdata[0]));
       return paid;
     };
-    await payAnew();
-    const paid = await payAnew();
+    // The next page knows only what is on the disk.
+    await payOn(TestBed.runInInjectionContext(() => new OutsideBooks()));
+    const paid = await payOn(TestBed.inject(OutsideBooks));
     // As the first save of an order that was open for long.
-    paid.guestdata.guestunkid = String(Number(paid.guestdata.guestunkid) + 600);
+    Object.assign(paid.guestdata, { guestunkid: String(Number(guestunkid) + 600), display_order_no });
     await till.save(paid);
-    await askMuchLater();
+    ageNotes();
+    await TestBed.inject(OutsideBooks).settle();
     expect(await standing()).toEqual(['accountcharge', 'accountpayment']);
   });
 
