@@ -234,9 +234,10 @@ export class Waiter {
 
   /** Taps what may go by itself at any moment. False if it has. */
   async tapIfThere(offer: Locator): Promise<boolean> {
+    const isThere = () => this.lookUp().then(() => offer.isVisible());
     for (const end = Date.now() + PATIENCE_MS; Date.now() < end;) {
-      await this.lookUp();
-      if (!(await offer.isVisible())) return false;
+      // A notice that has just come hides it, too.
+      if (!(await isThere()) && !(await isThere())) return false;
       const isTapped = offer.tap({ timeout: 20_000 }).then(
         () => true,
         () => false,

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { BackOffice } from '../../e2e/back-office.ts';
 import { alerts, play, strangerSays } from '../../e2e/online-steps.ts';
 import { panel } from '../../e2e/floor-steps.ts';
-import { dialog, dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
+import { dialogsClosed, foliosWith } from '../../e2e/order-steps.ts';
 import { button } from '../../e2e/steps.ts';
 import { hasCome } from '../expect.ts';
 import type { Job } from '../job.ts';
@@ -85,7 +85,8 @@ async function acceptOnCard(waiter: Waiter): Promise<void> {
     // News of another order closes this one, too, while its request is on its way.
     const hasGone = async () => !(await detail(page).isVisible()) && waiter.isIdle();
     const isOver = async () => (await waiter.alert.isVisible()) || hasGone();
-    const timings = button(dialog(page), 'Continue');
+    // A notice may come on top of it at any moment.
+    const timings = button(page.locator('ion-modal'), 'Continue');
     if (isPaid) await waiter.until(async () => (await timings.isVisible()) || isOver());
     await waiter.tapIfThere(timings);
     await waiter.until(isOver);
