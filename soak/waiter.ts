@@ -37,6 +37,8 @@ const CHANGED_ELSEWHERE = 'changed on another terminal';
 const DAY_CLOSED = 'The day of this order is already closed';
 /** The browser build keeps no order on the device. */
 const UNSAVED = /save it again|has not got this. Try again/;
+/** A killed terminal had the order open. */
+const LOCKED = /Do you want to unlock it\?/;
 
 /** A room may have been charged. */
 const IN_DOUBT = "Check the guest's bill";
@@ -317,7 +319,7 @@ export class Waiter {
     }
     if (await this.alert.isVisible()) {
       this.count('locked');
-      return void (await this.acknowledge((await unlock.isVisible()) ? 'Cancel' : 'OK'));
+      return void (await this.acknowledge());
     }
     this.count('recalls');
     this.evening.books.orders.recalled(this.login, await this.read());
@@ -415,13 +417,17 @@ export class Waiter {
     this.evening.count(event);
   }
 
-  /** Presses a button of the alert, which may be on its way, and gives what it has said: nothing if it has gone. */
-  async acknowledge(reply = 'OK'): Promise<string> {
+  /**
+   * Presses a button of the alert, which may be on its way, and gives what it has said: nothing if it has gone. Without a
+   * `reply`, he leaves it at that.
+   */
+  async acknowledge(reply?: string): Promise<string> {
     let message = '';
     // What may be asked at any time is answered by itself, also when it has come on top of this.
     for (const end = Date.now() + PATIENCE_MS; !message && (await hasCome(this.alert, 10_000));) {
-      if (Date.now() > end) throw new Error(`Something lies on the question that "${reply}" answers.`);
-      message = await readAlert(this.alert, () => reply);
+      if (Date.now() > end)
+        throw new Error(`Something lies on the question that "${reply ?? 'OK'}" answers.`);
+      message = await readAlert(this.alert, (words) => reply ?? (LOCKED.test(words) ? 'Cancel' : 'OK'));
       await this.lookUp();
     }
     return message;
