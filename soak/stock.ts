@@ -9,8 +9,8 @@ export const ITEM = 'Table wine, bottle';
 const STORE = 'Central Store';
 /** Of each dish, at the beginning. */
 const PORTIONS = 1000;
-/** In the store, however much is transferred before it is counted. */
-const BOTTLES = 10_000;
+/** In the store, and counted there at least: there is always enough to transfer. */
+export const BOTTLES = 10_000;
 
 interface Line {
   name: string;
@@ -34,8 +34,8 @@ export class Stock implements Book {
   private quantities = 0;
 
   /** No two documents have the same. */
-  newQuantity(): string {
-    return String(1 + this.quantities++);
+  newQuantity(): number {
+    return 1 + this.quantities++;
   }
 
   /** As `Tally.note`. */

@@ -7,7 +7,7 @@ import * as inv from '../e2e/inventory-steps.ts';
 import { button, field, signIn } from '../e2e/steps.ts';
 import { Dice } from './dice.ts';
 import { expect } from './expect.ts';
-import { ITEM, type Stock } from './stock.ts';
+import { BOTTLES, ITEM, type Stock } from './stock.ts';
 import { Terminal } from './terminal.ts';
 
 const LATEST_KILL_MS = 800;
@@ -17,7 +17,7 @@ const KINDS = [
   {
     register: 'Goods receipt',
     prefix: 'GRN',
-    least: '',
+    least: 0,
     path: 'folio/save',
     column: 'Quantity',
     async head(page: Page) {
@@ -28,7 +28,7 @@ const KINDS = [
   {
     register: 'Stock transfer',
     prefix: 'ST',
-    least: '',
+    least: 0,
     path: 'inv_voucher/saveps',
     column: 'Quantity',
     head: (page: Page) => inv.pick(page, 'Outlet', 'Brindlecove Kitchen'),
@@ -36,8 +36,7 @@ const KINDS = [
   {
     register: 'Physical stock',
     prefix: 'PS',
-    // There is always enough to transfer.
-    least: '10',
+    least: BOTTLES,
     path: 'inv_voucher/saveps',
     column: 'Physical Stock',
     head: (page: Page) => inv.pick(page, 'Stock type', 'Closing Stock'),
@@ -94,7 +93,7 @@ export class Storeman {
     kind: (typeof KINDS)[number],
     atRisk?: () => void,
   ): Promise<void> {
-    const quantity = `${kind.least}${this.stock.newQuantity()}`;
+    const quantity = String(kind.least + this.stock.newQuantity());
     await inv.openRegister(page, kind.register);
     await inv.newDocument(page);
     await kind.head(page);
@@ -104,7 +103,7 @@ export class Storeman {
       const fault = { path: kind.path, kind: dice.pick(['lose-reply', 'lose-request']), times: 1 };
       await this.office.demo('faults', { ...fault, user: 'storeman' });
     }
-    const what = `${kind.prefix} ${Number(quantity)}`;
+    const what = `${kind.prefix} ${quantity}`;
     const told = this.stock.note(what);
     atRisk?.();
     await button(inv.form(page), 'Save').click();
