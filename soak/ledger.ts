@@ -129,12 +129,23 @@ export class Ledger implements Book {
 
   /** Unsaved work that comes back must not be older than what was confirmed. */
   restored(by: string, { items }: Sheet): void {
-    const last = this.partyOf(items).changes.findLast((change) => change.by === by);
+    const { changes } = this.partyOf(items);
+    const last = changes.findLast((change) => change.by === by);
     if (!last) return;
     const least = { ...(last.fate === 'told' ? last.after : last.before).items };
     for (const dish of last.lowered) delete least[dish];
     if (!holds(items, least))
       throw new Error(`An order came back unsaved with ${text(items)}, older than ${text(least)}.`);
+    // The page has died before it could forget what was saved. What follows is another change.
+    if (last.fate === 'told')
+      changes.push({
+        by,
+        before: last.after,
+        after: last.after,
+        earlier: [],
+        lowered: new Set(),
+        fate: 'open',
+      });
   }
 
   /** Notes a tap that saves, with what is stored if it succeeds. A question on the way may change that. */
@@ -217,9 +228,10 @@ export class Ledger implements Book {
     for (const folio of live) {
       const items = itemsIn(folio);
       const halves = Object.keys(items).filter((dish) => this.parties.has(dish));
+      // It may have been merged from parts of several.
+      if (halves.length) this.regroup(halves.map((dish) => ({ [dish]: 1 })));
       const party = this.partyOf(items);
       party.agreed = sumOf([party.agreed, items]);
-      party.isDivided ||= halves.length > 0;
       for (const [dish, note = ''] of Object.entries(notesIn(folio)))
         this.notes.set(dish, new Set([note, ...(halves.includes(dish) ? this.notesOf(dish) : [])]));
     }
