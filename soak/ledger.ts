@@ -124,28 +124,20 @@ export class Ledger implements Book {
     if (isCard) delete least[PAID];
     if (!holds(most, sheet.items) || !(isDivided || holds(sheet.items, least)))
       throw new Error(`An order shows ${text(sheet.items)}, not ${text(least)} to ${text(most)}.`);
-    changes.push({ by, before: sheet, after: sheet, earlier: [], lowered: new Set(), fate: 'open' });
+    this.begin(by, sheet);
   }
 
   /** Unsaved work that comes back must not be older than what was confirmed. */
-  restored(by: string, { items }: Sheet): void {
-    const { changes } = this.partyOf(items);
+  restored(by: string, sheet: Sheet): void {
+    const { agreed, changes } = this.partyOf(sheet.items);
     const last = changes.findLast((change) => change.by === by);
-    if (!last) return;
-    const least = { ...(last.fate === 'told' ? last.after : last.before).items };
-    for (const dish of last.lowered) delete least[dish];
-    if (!holds(items, least))
-      throw new Error(`An order came back unsaved with ${text(items)}, older than ${text(least)}.`);
+    const least = { ...(last?.fate === 'told' ? last.after : last?.before)?.items };
+    for (const dish of last?.lowered ?? []) delete least[dish];
+    if (!holds(sheet.items, least))
+      throw new Error(`An order came back unsaved with ${text(sheet.items)}, older than ${text(least)}.`);
     // The page has died before it could forget what was saved. What follows is another change.
-    if (last.fate === 'told')
-      changes.push({
-        by,
-        before: last.after,
-        after: last.after,
-        earlier: [],
-        lowered: new Set(),
-        fate: 'open',
-      });
+    const isSaved = last ? last.fate === 'told' : Object.keys(agreed).length > 0;
+    if (isSaved) this.begin(by, sheet);
   }
 
   /** Notes a tap that saves, with what is stored if it succeeds. A question on the way may change that. */
@@ -235,6 +227,11 @@ export class Ledger implements Book {
       for (const [dish, note = ''] of Object.entries(notesIn(folio)))
         this.notes.set(dish, new Set([note, ...(halves.includes(dish) ? this.notesOf(dish) : [])]));
     }
+  }
+
+  private begin(by: string, sheet: Sheet): void {
+    const { changes } = this.partyOf(sheet.items);
+    changes.push({ by, before: sheet, after: sheet, earlier: [], lowered: new Set(), fate: 'open' });
   }
 
   private partyOf(items: Items): Party {

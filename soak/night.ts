@@ -18,6 +18,8 @@ import { CLOSER, employ } from './staff.ts';
 import { moveClocks, Terminal } from './terminal.ts';
 
 const PATIENCE = { timeout: 120_000 };
+/** For all that is left to settle. */
+const NIGHT_MS = 600_000;
 const KITCHEN = 'Brindlecove Kitchen';
 /** Of an evening, whenever it is played: without a night, no midnight may pass. */
 const BEGINNING = 18;
@@ -101,7 +103,7 @@ export class Night implements Book {
         await this.settleAll(page, office);
         await button(dayCloseSteps(page), 'Next').click({ timeout: 1000 });
         await expect(finish).toBeVisible({ timeout: 1000 });
-      }).toPass(PATIENCE);
+      }).toPass({ timeout: NIGHT_MS });
       for (const { foliounkid, day } of await office.demo<DatedFolio[]>('table/folio'))
         this.days.set(foliounkid, day);
       this.closed = await workingDate(office);

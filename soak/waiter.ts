@@ -208,11 +208,12 @@ export class Waiter {
   }
 
   async goToFloor(): Promise<void> {
+    await this.page.goto('/');
+    await this.onFloor();
+    // Until then, a kill may bring back what was saved there last.
     this.evening.atCounter = false;
     this.evening.atRooms = false;
     this.evening.atSummary = false;
-    await this.page.goto('/');
-    await this.onFloor();
   }
 
   async signIn(): Promise<void> {

@@ -35,7 +35,8 @@ async function chooseOrder(waiter: Waiter, fits: (card: Shown) => boolean = isAn
 /** One tap after the other, the last of which stores something. True if it did, and nothing was refused. */
 async function follow(waiter: Waiter, taps: Locator[], noteLast: () => void): Promise<boolean> {
   const { page, alert } = waiter;
-  const refusal = button(alert, 'OK');
+  // Or a killed terminal holds the order.
+  const refusal = button(alert, 'OK').or(button(alert, 'Unlock'));
   for (const target of taps) {
     await expect(target.or(refusal).first()).toBeVisible();
     if (await refusal.isVisible()) break;

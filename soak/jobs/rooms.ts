@@ -113,9 +113,16 @@ async function postFromPanel(waiter: Waiter, room: Locator): Promise<void> {
   waiter.count('posted to their room');
 }
 
+/** A colleague may add to it without a line. Whoever closes the day couldn't settle that: no other payment follows a room's. */
+function mayGrowElsewhere({ evening, table }: Waiter): boolean {
+  const { atCounter, atSummary, atRooms, ownTables, books } = evening;
+  return books.night.isOpen && (atCounter || atSummary || !(atRooms || ownTables.includes(table)));
+}
+
 const isBare = async (waiter: Waiter) => {
   const { items, isPaid } = await waiter.read();
-  return waiter.evening.books.rooms.isOpen && !isPaid && !(PAID in items) && isConnected(waiter);
+  const isFree = waiter.evening.books.rooms.isOpen && !isPaid && !(PAID in items);
+  return isFree && !mayGrowElsewhere(waiter) && isConnected(waiter);
 };
 
 export const rooms: Job[] = [
