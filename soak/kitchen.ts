@@ -22,9 +22,18 @@ interface Heard {
   perhapsOff: number;
 }
 
-/** Within an hour, a dish is made: of its void, nobody has to hear any more. Only the time of day is the device's. */
-const isLongMade = ({ order_time, modified_time }: StoredFolio['orderdata'][number]): boolean =>
-  (now() - readDate(modified_time || order_time).getTime() + DAY_MS) % DAY_MS > HOUR_MS;
+/**
+ * Within an hour, a dish is made: of its void, nobody has to hear any more. Only the time of day is the device's, so that one
+ * of yesterday's may look new again by now, but not when it was voided.
+ */
+function isLongMade(
+  { order_time, modified_time }: StoredFolio['orderdata'][number],
+  { voided }: StoredFolio,
+): boolean {
+  const ordered = readDate(modified_time || order_time).getTime();
+  const looks = [now(), ...(voided ? [readDate(voided.time).getTime()] : [])];
+  return looks.some((time) => (time - ordered + DAY_MS) % DAY_MS > HOUR_MS);
+}
 
 const SILENCE: Heard = { made: 0, perhapsMade: 0, off: 0, perhapsOff: 0 };
 
@@ -64,7 +73,9 @@ export class Kitchen implements Book {
     }
     const unheard = new Map<string, number>();
     for (const folio of folios)
-      for (const line of folio.orderdata.filter((one) => (one.void || !isLive(folio)) && isLongMade(one))) {
+      for (const line of folio.orderdata.filter(
+        (one) => (one.void || !isLive(folio)) && isLongMade(one, folio),
+      )) {
         const count = line.quantity / (line.devideBy || 1);
         unheard.set(line.product_name, (unheard.get(line.product_name) ?? 0) + count);
       }

@@ -47,6 +47,7 @@ export interface StoredFolio extends Folio {
   orderdata: (Folio['orderdata'][number] &
     Record<'devideBy' | 'holdcourse' | 'pax', number> &
     Record<'order_time' | 'modified_time', string>)[];
+  voided?: { time: string };
 }
 
 /** A few cents may come from rounding; half a dish may not. */

@@ -44,6 +44,7 @@ export class EarlierSaves {
    */
   async prepare(sent: OrderRecord): Promise<OrderRecord | undefined> {
     let arrived: OrderRecord | undefined;
+    const isNew = !sent.guestdata.foliounkid;
     const local = await this.localCopy(sent);
     if (local) takeStoredIds(sent, local);
     // An order that was kept on the device and has left it has been paid or voided since.
@@ -53,7 +54,7 @@ export class EarlierSaves {
       );
       const before = sent.pushed?.cutOff;
       // A new order is there because of it, also if the kitchen has yet to hear of its dishes.
-      if (copy && before && (!sent.guestdata.foliounkid || holdsNews(copy, before))) arrived = copy;
+      if (copy && before && (isNew || holdsNews(copy, before))) arrived = copy;
       if (copy && isRenumbered(sent, copy))
         this.eventListener.publish('app:orderRenumbered', {
           was: sent.guestdata.display_order_no,

@@ -384,18 +384,25 @@ describe('without a network', () => {
     },
   );
 
-  it('stores a dish as fired whose new order had gone up while it was held, by a save that was cut off', async () => {
-    const till = await Till.open();
-    const order = await till.take();
-    order.orderdata[0].hold = 1;
-    const first = structuredClone(order);
-    prepareToStore(first);
-    await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: first });
-    order.pushed = cutOffNote(structuredClone(order.orderdata));
-    order.orderdata[0].hold = 0;
-    await till.save(order);
-    expect(await foliosOf(order)).toMatchObject([{ orderdata: [{ hold: 0 }] }]);
-  });
+  it.each([
+    ['before', false],
+    ['after', true],
+  ])(
+    'stores a dish as fired whose new order a cut-off save had brought held, %s it was read back',
+    async (_, isRead) => {
+      const till = await Till.open();
+      const order = await till.take();
+      order.orderdata[0].hold = 1;
+      const first = structuredClone(order);
+      prepareToStore(first);
+      await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: first });
+      if (isRead) await till.synchronise();
+      order.pushed = cutOffNote(structuredClone(order.orderdata));
+      order.orderdata[0].hold = 0;
+      await till.save(order);
+      expect(await foliosOf(order)).toMatchObject([{ orderdata: [{ hold: 0 }] }]);
+    },
+  );
 
   it('knows an order again that got another key, because an earlier one had the same', async () => {
     const till = await Till.open();
