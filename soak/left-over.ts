@@ -108,9 +108,13 @@ export async function saveRestored(waiter: Waiter): Promise<void> {
         if (failure instanceof Reloaded || !mayGo || (await waiter.hasOrder())) throw failure;
       });
   }
-  // A table that was seated without an order.
-  const { atCounter, atSummary } = evening;
-  if (!atCounter && !atSummary && !(await hasLeftOrder(waiter))) await press(page, 'Close');
+  if (evening.atCounter || evening.atSummary) return;
+  // A table that was seated without an order. What is paid leaves by itself, and may still be on its way.
+  const close = button(page.locator('order-action-buttons'), 'Close');
+  await waiter.until(async () => {
+    if (!(await hasLeftOrder(waiter))) await waiter.tapIfThere(close);
+    return hasLeftOrder(waiter);
+  });
 }
 
 async function hasLeftOrder(waiter: Waiter): Promise<boolean> {

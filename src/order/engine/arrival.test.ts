@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { cutOffNote, quantitiesOf } from '../../core/sync/push-notes.ts';
+import { quantitiesOf } from '../../core/sync/push-notes.ts';
 import { arrivalOf, linesHeldBy, linesPerhapsHeldBy } from './arrival.ts';
 import type { OrderHeader, OrderItemLine, OrderRecord, PaymentLine } from './order-record.ts';
 import { orderOf } from './testing/master.fixture.ts';
@@ -67,13 +67,6 @@ describe('a save has arrived', () => {
       order([line(1)]),
       'no',
     ],
-    [
-      'a dish was fired after it had arrived, and a colleague has gone on with the order',
-      order([line(1)], {}, { pushed: cutOffNote([line(1, { hold: 1 })]) }),
-      order([line(1, { hold: 1 }), soup], later),
-      'no',
-    ],
-    ['a colleague has fired it since', order([line(1, { hold: 1 })]), order([line(1)], later), 'yes'],
     [
       'a payment was taken back after it had arrived',
       order([line(1)]),

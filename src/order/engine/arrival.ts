@@ -26,7 +26,7 @@ export function arrivalOf(sent: OrderRecord, copy: OrderRecord | undefined): Arr
       (theirs) =>
         isSamePart(own, theirs) &&
         hasSameWords(own, theirs) &&
-        (stateOf(own) === stateOf(theirs) || (!own.foliodetailunkid && wasNeverSo(theirs, own, sent))),
+        (stateOf(own) === stateOf(theirs) || (!own.foliodetailunkid && wasNeverOther(own, sent))),
     );
   const lines = sent.orderdata.filter((line) => changes.includes(line));
   const { foliounkid, updated, modified_datetime } = sent.guestdata;
@@ -49,10 +49,9 @@ function holdsWhatIsGone(copy: OrderRecord, sent: OrderRecord): boolean {
   return partsOf({ ...copy, orderdata }).some((theirs) => !isVoided(theirs) && !isOwn(theirs));
 }
 
-/** Then others have changed the line since, and not an earlier version of it has come. */
-const wasNeverSo = (theirs: OrderItemLine, own: OrderItemLine, { pushed }: OrderRecord): boolean =>
-  (pushed?.quantities?.[own.hash_code] ?? []).every((sent) => sent === own.quantity) &&
-  !pushed?.cutOff?.some((before) => isSamePart(before, theirs) && stateOf(before) === stateOf(theirs));
+/** With another quantity there, others have changed the line since, and not an earlier version of it has come. */
+const wasNeverOther = ({ hash_code, quantity }: OrderItemLine, { pushed }: OrderRecord): boolean =>
+  (pushed?.quantities?.[hash_code] ?? []).every((sent) => sent === quantity);
 
 /** Those of the lines that have arrived; of several versions of one, that which has. */
 export function linesHeldBy(copy: OrderRecord, lines: OrderItemLine[]): OrderItemLine[] {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { onTestFinished } from 'vitest';
 import { ApiService } from '../../core/api/api.service.ts';
 import { dateText, dateTimeText } from '../../core/dates/date-forms.ts';
+import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { NetworkStatusService } from '../../core/network/network-status.service.ts';
 import { OrderSyncService } from '../../core/sync/order-sync.service.ts';
 import { cutOffNote } from '../../core/sync/push-notes.ts';
@@ -441,6 +442,27 @@ describe('without a network', () => {
     expect(await foliosOf(order)).toMatchObject([
       { state: 'settled', orderdata: { length: 3 }, paymentdata: { length: 1 } },
     ]);
+  });
+
+  it.each<[string, (order: OrderRecord) => unknown, object]>([
+    ['a dish was fired', ({ orderdata: [dish] }) => (dish.hold = 0), { orderdata: [{ hold: 0 }] }],
+    [
+      'the guest was named',
+      ({ guestdata }) => (guestdata.remarks = 'Nut allergy'),
+      { guestdata: { remarks: 'Nut allergy' } },
+    ],
+  ])('knows that %s after a new order went up from under the screen', async (_, change, expected) => {
+    const till = await Till.open();
+    till.setOnline(false);
+    const order = await till.take();
+    order.orderdata[0].hold = 1;
+    const onScreen = await till.save(order);
+    await till.synchronise();
+    change(onScreen);
+    onScreen.guestdata.updated_at = DateTimeUtil.getUTCDateTimeString();
+    await till.save(onScreen);
+    await till.synchronise();
+    expect(await foliosOf(order)).toMatchObject([expected]);
   });
 
   it.each([

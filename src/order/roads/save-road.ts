@@ -11,7 +11,7 @@ import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
-import { arrivalOf } from '../engine/arrival.ts';
+import { type Arrival, arrivalOf } from '../engine/arrival.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
@@ -137,11 +137,11 @@ export class SaveRoad {
     if (reply.status === 'orderchanged') {
       // Perhaps by this very save: browsers repeat a request by themselves, unseen.
       const copy = await this.copyOf(sent);
-      if (arrivalOf(order, copy) === 'yes') return this.stored(sent, copy!);
+      if (wholeArrivalOf(order, sent, copy) === 'yes') return this.stored(sent, copy!);
       return sent.unsynced ? this.saveByMerging(sent) : { ...reply, status: 'orderchanged', arrived };
     }
     // The day may have been closed since it has arrived.
-    if (!isAccepted(reply) && arrived && arrivalOf(order, arrived) === 'yes')
+    if (!isAccepted(reply) && arrived && wholeArrivalOf(order, sent, arrived) === 'yes')
       return this.stored(sent, arrived);
     this.dayCloseGate.accepted(reply);
 
@@ -171,7 +171,7 @@ export class SaveRoad {
     const copy = await this.copyOf(named, error).catch((failure: unknown): undefined => {
       if (AppPlatform.isWeb) throw failure;
     });
-    const arrival = arrivalOf(order, copy);
+    const arrival = wholeArrivalOf(order, sent, copy);
     if (arrival === 'yes') return this.stored(sent, copy!);
     if (!AppPlatform.isWeb) return keep();
     throw new Refusal(text(arrival === 'no' ? 'order.lbl_save_not_arrived' : 'order.lbl_save_unanswered'));
@@ -247,6 +247,10 @@ export class SaveRoad {
     return { status: 'success', foliounkid: '', data: { ...saved, edition: saved.draft, draft: undefined } };
   }
 }
+
+/** What was there before `sent` has its ids in that: it may be an earlier version, from which the user has gone on. */
+const wholeArrivalOf = (order: OrderRecord, sent: OrderRecord, copy: OrderRecord | undefined): Arrival =>
+  arrivalOf(sent, copy) === 'no' ? 'no' : arrivalOf(order, copy);
 
 const isChargeVoidedHere = (payment: PaymentLine) =>
   isVoidedHere(payment) && (isExternalPosting(payment) || !!trailOf(payment).charge);
