@@ -405,6 +405,17 @@ describe('without a network', () => {
     },
   );
 
+  it('counts a new order as paid whose payment a cut-off save had brought, whatever else has changed since', async () => {
+    const till = await Till.open();
+    const order = till.pay(await till.take());
+    const first = structuredClone(order);
+    prepareToStore(first);
+    await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: first });
+    order.pushed = cutOffNote(structuredClone(order.orderdata));
+    order.guestdata.remarks = 'Nut allergy';
+    expect((await till.save(order)).paymentdata).toHaveLength(1);
+  });
+
   it('knows an order again that got another key, because an earlier one had the same', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());

@@ -248,9 +248,14 @@ export class SaveRoad {
   }
 }
 
-/** What was there before `sent` has its ids in that: it may be an earlier version, from which the user has gone on. */
-const wholeArrivalOf = (order: OrderRecord, sent: OrderRecord, copy: OrderRecord | undefined): Arrival =>
-  arrivalOf(sent, copy) === 'no' ? 'no' : arrivalOf(order, copy);
+/**
+ * What was there before `sent` has its ids in that: it may be an earlier version, from which the user has gone on. If that
+ * has brought the money, too, it counts all the same: a bill that shows as unpaid would be paid twice.
+ */
+function wholeArrivalOf(order: OrderRecord, sent: OrderRecord, copy: OrderRecord | undefined): Arrival {
+  const isPaidHere = order.paymentdata.some(isTakenHere);
+  return isPaidHere || arrivalOf(sent, copy) !== 'no' ? arrivalOf(order, copy) : 'no';
+}
 
 const isChargeVoidedHere = (payment: PaymentLine) =>
   isVoidedHere(payment) && (isExternalPosting(payment) || !!trailOf(payment).charge);
