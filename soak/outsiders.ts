@@ -127,40 +127,36 @@ export class Outsiders implements Book {
     const onAccounts = charges.filter(({ kind, voided }) => kind !== 'room' && !voided);
     const live = new Map(onAccounts.map((charge) => [charge.id, charge]));
     const faults: string[] = [];
-    const postings = orders.flatMap((order) =>
-      order.paymentdata.filter((line) => !effectsOf(line).room).map((payment) => ({ order, payment })),
+    const claims = orders.flatMap((order) =>
+      order.paymentdata
+        .filter((line) => !effectsOf(line).room)
+        .flatMap((payment) => {
+          const { charge, payment: money } = trailOf(payment);
+          const ids = {
+            accountcharge: charge,
+            ...(!effectsOf(payment).account && { accountpayment: money }),
+          };
+          return Object.entries(ids).map(([kind, id]) => ({ order, payment, kind, id }));
+        }),
     );
-    // Charged anew after a void that failed: a day that was closed meanwhile takes no new ids.
-    const unnoted = postings.filter(
-      ({ order, payment }) => this.isOfClosedDay(order) && !live.has(idOf(trailOf(payment).charge)),
-    );
-    // What has no id there may be any that is left.
-    const isLost = (posting: (typeof postings)[number]) =>
-      isUntraced(posting.payment) || unnoted.includes(posting);
-    const [traced, untraced] = [false, true].map((lost) =>
-      postings.filter((posting) => isLost(posting) === lost),
-    );
-    for (const posting of [...traced, ...untraced]) {
-      const { order, payment } = posting;
-      const number = order.guestdata.display_order_no;
-      const { parameters, charge, payment: money } = trailOf(payment);
-      const isDue = !payment.void && isLive(order) && !!parameters;
-      const parts = {
-        accountcharge: charge,
-        ...(!effectsOf(payment).account && { accountpayment: money }),
-      };
-      for (const [kind, id] of Object.entries(parts)) {
-        const isIts = (one: HotelCharge) =>
-          id === UNTRACED || unnoted.includes(posting) || one.id === idOf(id);
-        const held = [...live.values()].find(
-          (one) => one.kind === kind && one.amount === payment.amount && isIts(one),
+    // What has no id there may be any that is left. A day that was closed takes none of what is posted late, or anew.
+    const isLost = ({ order, id }: (typeof claims)[number]) =>
+      id === UNTRACED || (this.isOfClosedDay(order) && !live.has(idOf(id)));
+    const lost = new Set(claims.filter(isLost));
+    for (const claim of [...claims.filter((one) => !lost.has(one)), ...lost]) {
+      const { order, payment, kind, id } = claim;
+      const isDue = !payment.void && isLive(order) && !!trailOf(payment).parameters;
+      const held = [...live.values()].find(
+        (one) =>
+          one.kind === kind && one.amount === payment.amount && (lost.has(claim) || one.id === idOf(id)),
+      );
+      // Or that its answer was lost, without which nothing more follows.
+      const isTold = this.isTold(order) || isUntraced(payment);
+      if (isDue && !held && !isTold)
+        faults.push(
+          `#${order.guestdata.display_order_no}: the hotel has no ${kind} for ${payment.description}.`,
         );
-        // Or that its answer was lost, without which nothing more follows.
-        const isTold = this.isTold(order) || isUntraced(payment);
-        if (isDue && !held && !isTold)
-          faults.push(`#${number}: the hotel doesn't hold ${payment.description}.`);
-        if (held && (isDue || isTold)) live.delete(held.id);
-      }
+      if (held && (isDue || isTold)) live.delete(held.id);
     }
     for (const { order, kind } of this.givenUp(orders)) {
       const one = [...live.values()].find(

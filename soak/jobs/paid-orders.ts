@@ -27,8 +27,13 @@ async function recallPaid(waiter: Waiter): Promise<void> {
   const count = await orders.count();
   if (count) {
     await orders.nth(dice.below(1000) % count).tap();
-    await waiter.carryOn();
-    waiter.count('paid orders recalled');
+    // A colleague may just have voided it.
+    const voided = page.locator('void-order-detail');
+    await expect(page.locator('order-detail .order-line').or(waiter.alert).or(voided).first()).toBeVisible();
+    if (!(await voided.isVisible())) {
+      await waiter.carryOn();
+      waiter.count('paid orders recalled');
+    }
   }
   await waiter.goToFloor();
 }
