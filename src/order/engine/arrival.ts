@@ -69,7 +69,7 @@ export function linesHeldBy(copy: OrderRecord, lines: OrderItemLine[]): OrderIte
 }
 
 /** Nobody has changed a dish since, neither here nor there. */
-export const hasSameLines = (order: OrderRecord, copy: OrderRecord): boolean =>
+export const hasSameLines = (order: OrderRecord, copy: Pick<OrderRecord, 'orderdata'>): boolean =>
   order.orderdata.length === copy.orderdata.length &&
   order.orderdata.every((own) =>
     copy.orderdata.some(

@@ -11,13 +11,14 @@ import { text } from '../../core/texts/text.ts';
 import { AppPlatform } from '../../platform/app-platform.ts';
 import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
-import { type Arrival, arrivalOf } from '../engine/arrival.ts';
+import { type Arrival, arrivalOf, hasSameLines } from '../engine/arrival.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
 import { isTakenHere, isVoidedHere } from '../engine/payment-facts.ts';
 import { trailOf } from '../engine/settlement/account-trail.ts';
 import { isExternalPosting } from '../engine/settlement/tenders.ts';
+import { hasSameGuest } from '../engine/stored-ids.ts';
 import { Failures } from '../../ui/failures.ts';
 import { CashBack } from './cash-back.ts';
 import { DayCloseGate } from './day-close-gate.ts';
@@ -254,8 +255,13 @@ export class SaveRoad {
  */
 function wholeArrivalOf(order: OrderRecord, sent: OrderRecord, copy: OrderRecord | undefined): Arrival {
   const isPaidHere = order.paymentdata.some(isTakenHere);
-  return isPaidHere || arrivalOf(sent, copy) !== 'no' ? arrivalOf(order, copy) : 'no';
+  const counts = isPaidHere || isStillAsCutOff(order, copy) || arrivalOf(sent, copy) !== 'no';
+  return counts ? arrivalOf(order, copy) : 'no';
 }
+
+/** Then whatever differs in the back office's copy is a colleague's. */
+const isStillAsCutOff = (order: OrderRecord, copy: OrderRecord | undefined): boolean =>
+  !!copy && hasSameGuest(order, copy) && hasSameLines(order, { orderdata: order.pushed?.cutOff ?? [] });
 
 const isChargeVoidedHere = (payment: PaymentLine) =>
   isVoidedHere(payment) && (isExternalPosting(payment) || !!trailOf(payment).charge);
