@@ -22,24 +22,18 @@ interface Heard {
   perhapsOff: number;
 }
 
-/**
- * Within an hour, a dish is made: of its void, nobody has to hear any more. Only the time of day is the device's, so that one
- * of yesterday's may look new again by now, but not when it was voided.
- */
-function isLongMade(
-  { order_time, modified_time }: StoredFolio['orderdata'][number],
-  { voided }: StoredFolio,
-): boolean {
-  const ordered = readDate(modified_time || order_time).getTime();
-  const looks = [now(), ...(voided ? [readDate(voided.time).getTime()] : [])];
-  return looks.some((time) => (time - ordered + DAY_MS) % DAY_MS > HOUR_MS);
-}
+type Line = StoredFolio['orderdata'][number];
+
+const orderedAt = ({ modified_time, order_time }: Line) => modified_time || order_time;
+const nameOf = (line: Line) => `${line.product_name} ${orderedAt(line)}`;
 
 const SILENCE: Heard = { made: 0, perhapsMade: 0, off: 0, perhapsOff: 0 };
 
 /** All that the kitchen's printer has ever printed; the printer itself keeps only the latest. */
 export class Kitchen implements Book {
   private readonly tickets = new Map<number, Printed>();
+  /** When paid dishes were last seen as they are. */
+  private readonly paid = new Map<string, number>();
 
   get all(): string[] {
     return [...this.tickets.values()].map(({ id, text }) => `--- ${id}\n${text}`);
@@ -74,16 +68,31 @@ export class Kitchen implements Book {
     const unheard = new Map<string, number>();
     for (const folio of folios)
       for (const line of folio.orderdata.filter(
-        (one) => (one.void || !isLive(folio)) && isLongMade(one, folio),
+        (one) => (one.void || !isLive(folio)) && this.isLongMade(one, folio),
       )) {
         const count = line.quantity / (line.devideBy || 1);
         unheard.set(line.product_name, (unheard.get(line.product_name) ?? 0) + count);
       }
+    for (const line of folios.filter(({ state }) => state === 'settled').flatMap(liveLines))
+      this.paid.set(nameOf(line), now());
     return [...wanted].flatMap(([dish, count]) => {
       const { made, perhapsMade, off, perhapsOff } = heard.get(dish) ?? SILENCE;
       const most = count + (unheard.get(dish) ?? 0);
       const isRight = made - off - perhapsOff <= most + 0.01 && made + perhapsMade - off >= count - 0.01;
       return isRight ? [] : [`${dish}: ${count} to be made, ${JSON.stringify(heard.get(dish))} on tickets.`];
     });
+  }
+
+  /**
+   * Within an hour, a dish is made: of its void, nobody has to hear any more. Only the time of day is the device's, so that one
+   * of yesterday's may look new again by now, but not when it was voided, or was paid before the night.
+   */
+  private isLongMade(line: Line, { voided }: StoredFolio): boolean {
+    const ordered = readDate(orderedAt(line)).getTime();
+    const isLong = (time: number) => (time - ordered + DAY_MS) % DAY_MS > HOUR_MS;
+    if (isLong(now())) return true;
+    if (!voided) return false;
+    const time = readDate(voided.time).getTime();
+    return isLong(time) || time - (this.paid.get(nameOf(line)) ?? time) > HOUR_MS;
   }
 }

@@ -22,6 +22,8 @@ export interface JournalEntry {
   mark: string;
   /** Milliseconds since 1970. */
   at: number;
+  /** When it was new, if somebody has wanted it again since. */
+  since?: number;
   /** Until every printer has it. */
   job?: OrderPrint;
   outlet?: string;
@@ -37,7 +39,7 @@ export interface JournalEntry {
 }
 
 const LOOK_AGAIN_MS = 100;
-const REMEMBERED = 90;
+const REMEMBERED = 500;
 const MOST_WAITING = 60;
 /** After so long, the kitchen may have heard of it some other way, so that nothing prints without a question. */
 const PRINTS_BY_ITSELF_MS = 60 * 60_000;
@@ -207,6 +209,10 @@ export class PrintJournal {
     }
   }
 }
+
+/** The print server may have printed it, and no longer knows. */
+export const isForgotten = ({ at, since = at }: JournalEntry): boolean =>
+  Date.now() - since > REMEMBERED_FOR_MS;
 
 const hasComeOut = ({ got = {} }: JournalEntry): boolean => Object.values(got).includes('printed');
 

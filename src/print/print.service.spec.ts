@@ -244,6 +244,18 @@ describe('without printers, through the print server', () => {
     await expect.poll(() => handed.at(-1)).toMatchObject({ type: 'greeting' });
   });
 
+  it('marks what is wanted the day after, when the server no longer knows whether it has printed it', async () => {
+    isConnected = false;
+    await service.printKot(order, false, true);
+    const now = Date.now();
+    vi.spyOn(Date, 'now').mockImplementation(() => now + 23 * 3_600_000);
+    isConnected = true;
+    await button('Print').click();
+    await expect.poll(() => handed).toMatchObject([{}, { printData: { isRepeat: true } }]);
+    expect(handed[0]).not.toMatchObject(handed[1]);
+    expect(handed[1].mark).toBe(handed[0].mark);
+  });
+
   it('asks nobody again about labels and the pass where the server has no such printers', async () => {
     const jsondata = JSON.stringify([{ devicetype: 'KOTPRINTER' }]);
     till.storage.add('APP_terminal', [{ terminalunkid: '99', terminal_name: 'Bar', jsondata }]);

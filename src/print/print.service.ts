@@ -16,7 +16,7 @@ import { DEFAULT_RECEIPT } from './engine/layouts.ts';
 import type { PrintedOrder } from './engine/print-records.ts';
 import { askerOf, type PrintDevice, type PrintKind, textOnScreen } from './engine/routing.ts';
 import { MissingPrints, type Target } from './missing-prints.ts';
-import { type JournalEntry, PrintJournal } from './print-journal.ts';
+import { isForgotten, type JournalEntry, PrintJournal } from './print-journal.ts';
 import type { Outcome } from './outcome.ts';
 import { PresentTable } from './present-table.ts';
 import { loadOwnCaptions } from '../core/texts/text.ts';
@@ -283,7 +283,8 @@ export class PrintService {
     const handed = {
       ...job,
       mark: entry.mark,
-      ...(entry.isRepeat && { ...AS_REPRINT, printData: { ...order, isRepeat: true } }),
+      ...(entry.isRepeat && AS_REPRINT),
+      ...((entry.isRepeat || isForgotten(entry)) && { printData: { ...order, isRepeat: true } }),
     };
     const place = await this.cloudPrint.route(handed, askerOf(order), this.unprinted.wouldGrowBy(order));
     if (place === 'later') return void this.putOff(entry);

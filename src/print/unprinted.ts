@@ -52,7 +52,7 @@ export class Unprinted {
     const drop = (entries: JournalEntry[]) => entries.forEach((entry) => this.journal.end(entry));
     // It is wanted now, however old it is.
     const printNow = (entries: JournalEntry[]) =>
-      print(entries.map((entry) => ({ ...entry, at: Date.now() })));
+      print(entries.map((entry) => ({ ...entry, since: entry.since ?? entry.at, at: Date.now() })));
     return {
       header: text('order.lbl_not_printed'),
       message,

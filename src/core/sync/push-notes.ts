@@ -1,6 +1,6 @@
 import { arrivalOf } from '../../order/engine/arrival.ts';
 import { heardFromOne, isHeld, stillHeard } from '../../order/engine/kitchen.ts';
-import type { OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
+import type { OrderHeader, OrderItemLine, OrderRecord } from '../../order/engine/order-record.ts';
 import { isSamePart, takeStoredIds } from '../../order/engine/stored-ids.ts';
 import { isWaiting } from '../database/local-orders.ts';
 
@@ -27,15 +27,16 @@ export const unansweredNote = ({ orderdata, pushed }: OrderRecord): Note => ({
 });
 
 /**
- * The note of an order whose last save was cut off, with the lines as they were sent. Any of the attempts before may
- * be the one that has arrived.
+ * The note of an order whose last save was cut off, with the lines and the header as they were sent. Any of the attempts
+ * before may be the one that has arrived.
  */
-export function cutOffNote(attempted: OrderItemLine[], earlier?: Note): Note {
+export function cutOffNote(attempted: OrderItemLine[], earlier?: Note, header?: OrderHeader): Note {
   const isRepeated = (line: OrderItemLine) =>
     attempted.some((own) => JSON.stringify(own) === JSON.stringify(line));
   return {
     ...MAY_HAVE_ARRIVED,
     cutOff: [...attempted, ...(earlier?.cutOff ?? []).filter((line) => !isRepeated(line))],
+    headers: header ? [...(earlier?.headers ?? []), header] : earlier?.headers,
     quantities: quantitiesOf(attempted, earlier),
   };
 }

@@ -31,7 +31,7 @@ export function arrivalOf(sent: OrderRecord, copy: OrderRecord | undefined): Arr
   const lines = sent.orderdata.filter((line) => changes.includes(line));
   const { foliounkid, updated, modified_datetime } = sent.guestdata;
   if (!changes.every(isThere) || !lines.every(isLineThere) || holdsWhatIsGone(copy, sent)) return 'no';
-  if (foliounkid && updated === 1 && !hasSameGuest(sent, copy)) return 'no';
+  if (foliounkid && updated === 1 && !hasSameGuest(sent.guestdata, copy.guestdata)) return 'no';
   // Only what is new bears a mark of its own.
   const isSigned = changes.some((part) => !part.foliodetailunkid);
   return isSigned || copy.guestdata.modified_datetime === modified_datetime ? 'yes' : 'perhaps';
@@ -68,8 +68,10 @@ export function linesHeldBy(copy: OrderRecord, lines: OrderItemLine[]): OrderIte
   });
 }
 
+type Lines = Pick<OrderRecord, 'orderdata'>;
+
 /** Nobody has changed a dish since, neither here nor there. */
-export const hasSameLines = (order: OrderRecord, copy: Pick<OrderRecord, 'orderdata'>): boolean =>
+export const hasSameLines = (order: Lines, copy: Lines): boolean =>
   order.orderdata.length === copy.orderdata.length &&
   order.orderdata.every((own) =>
     copy.orderdata.some(

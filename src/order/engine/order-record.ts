@@ -73,6 +73,7 @@ export interface OrderRecord {
   /**
    * On the device only: the version that was sent last, until the back office's copy has been read.
    * `cutOff`: its lines, where the screen still has the changes because nobody has heard the answer.
+   * `headers`: its header in each of these attempts.
    * `quantities`: those that have been sent of each line, by its `hash_code`.
    * `heard`: how many the kitchen has heard of, by the ids of lines that were held here and fired elsewhere, or reversed.
    */
@@ -80,6 +81,7 @@ export interface OrderRecord {
     updated_at: string;
     accepted?: boolean;
     cutOff?: OrderItemLine[];
+    headers?: OrderHeader[];
     quantities?: Record<number, number[]>;
     heard?: Record<string, number>;
   };

@@ -154,15 +154,8 @@ export function partsOf(order: OrderRecord): Part[] {
 export const agree = <T>(a: T, b: T, fields: readonly (keyof T)[]): boolean =>
   fields.every((field) => (a[field] || '') === (b[field] || ''));
 
-export const hasSameGuest = (order: OrderRecord, stored: OrderRecord): boolean =>
-  agree(order.guestdata, stored.guestdata, [
-    'fname',
-    'remarks',
-    'tableunkid',
-    'waiterunkid',
-    'pax',
-    'isvoid',
-  ]);
+export const hasSameGuest = (header: OrderHeader, stored: OrderHeader): boolean =>
+  agree(header, stored, ['fname', 'remarks', 'tableunkid', 'waiterunkid', 'pax', 'isvoid']);
 
 function knowsAllOf(order: OrderRecord, stored: OrderRecord, sentBefore: OrderItemLine[] = []): boolean {
   const knowsPart = (theirs: Part) =>
@@ -176,7 +169,9 @@ function knowsAllOf(order: OrderRecord, stored: OrderRecord, sentBefore: OrderIt
         quantitiesSent(own).includes(theirs.quantity) &&
         agree(own, theirs, ['remark', 'pax', 'courseunkid', 'hold']),
     );
-  return hasSameGuest(order, stored) && partsOf(stored).every(knowsPart) && stored.orderdata.every(knowsLine);
+  const headers = [order.guestdata, ...(order.pushed?.headers ?? [])];
+  const knowsGuest = headers.some((header) => hasSameGuest(header, stored.guestdata));
+  return knowsGuest && partsOf(stored).every(knowsPart) && stored.orderdata.every(knowsLine);
 }
 
 function takeIdsWithin(line: SoldLine, theirs: SoldLine): void {

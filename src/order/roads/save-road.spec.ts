@@ -405,6 +405,30 @@ describe('without a network', () => {
     },
   );
 
+  it.each([
+    ['a paid', true, 'waiter'],
+    ['an open', false, 'waiter'],
+    ['an open', false, 'colleague'],
+  ])(
+    'stores what was remarked on %s order after a cut-off save had brought it: %#',
+    async (_, isPaid, by) => {
+      const till = await Till.open();
+      const order = await till.take();
+      if (isPaid) till.pay(order);
+      const first = structuredClone(order);
+      prepareToStore(first);
+      await TestBed.inject(OrderApiService).syncOrder({ [order.guestdata.guestunkid]: first });
+      order.pushed = cutOffNote(structuredClone(order.orderdata), undefined, { ...order.guestdata });
+      const remarks = 'Nut allergy';
+      if (by === 'waiter') order.guestdata.remarks = remarks;
+      else await demo('table/folio', { set: { lastSender: null, guestdata: { hash_code: 1, remarks } } });
+      await till.save(order);
+      expect(await foliosOf(order)).toMatchObject([
+        { guestdata: { remarks }, orderdata: { length: 1 }, paymentdata: { length: Number(isPaid) } },
+      ]);
+    },
+  );
+
   it('counts a new order as paid whose payment a cut-off save had brought, whatever else has changed since', async () => {
     const till = await Till.open();
     const order = till.pay(await till.take());

@@ -13,7 +13,7 @@ import { GuestNotificationService } from '../api/guest-notification.service.ts';
 import { OrderApiService } from '../api/order-api.service.ts';
 import { type Arrival, arrivalOf, hasSameLines } from '../engine/arrival.ts';
 import { isLive } from '../engine/line-facts.ts';
-import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import type { OrderHeader, OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { concernsHotel } from '../engine/outside/hotel.ts';
 import { isTakenHere, isVoidedHere } from '../engine/payment-facts.ts';
 import { trailOf } from '../engine/settlement/account-trail.ts';
@@ -250,18 +250,24 @@ export class SaveRoad {
 }
 
 /**
- * What was there before `sent` has its ids in that: it may be an earlier version, from which the user has gone on. If that
- * has brought the money, too, it counts all the same: a bill that shows as unpaid would be paid twice.
+ * What was there before `sent` has its ids in that: it may be an earlier version, from which the user has gone on, or void by
+ * now. If that has brought the money, too, it counts all the same: a bill that shows as unpaid would be paid twice.
  */
 function wholeArrivalOf(order: OrderRecord, sent: OrderRecord, copy: OrderRecord | undefined): Arrival {
-  const isPaidHere = order.paymentdata.some(isTakenHere);
-  const counts = isPaidHere || isStillAsCutOff(order, copy) || arrivalOf(sent, copy) !== 'no';
+  if (!copy) return 'no';
+  const isStored = () => isStillAsCutOff(order, copy) || arrivalOf(sent, copy) !== 'no';
+  const counts = order.paymentdata.some(isTakenHere) || (!copy.guestdata.isvoid && isStored());
   return counts ? arrivalOf(order, copy) : 'no';
 }
 
 /** Then whatever differs in the back office's copy is a colleague's. */
-const isStillAsCutOff = (order: OrderRecord, copy: OrderRecord | undefined): boolean =>
-  !!copy && hasSameGuest(order, copy) && hasSameLines(order, { orderdata: order.pushed?.cutOff ?? [] });
+function isStillAsCutOff({ guestdata, orderdata, pushed }: OrderRecord, copy: OrderRecord): boolean {
+  const isSameAs = (header: OrderHeader) => hasSameGuest(guestdata, header);
+  return (
+    (isSameAs(copy.guestdata) || !!pushed?.headers?.every(isSameAs)) &&
+    hasSameLines({ orderdata }, { orderdata: pushed?.cutOff ?? [] })
+  );
+}
 
 const isChargeVoidedHere = (payment: PaymentLine) =>
   isVoidedHere(payment) && (isExternalPosting(payment) || !!trailOf(payment).charge);

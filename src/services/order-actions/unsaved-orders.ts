@@ -3,7 +3,12 @@ import { DateTimeUtil } from '../../core/dates/date-time-util.ts';
 import { type Id, sameId } from '../../core/records/values.ts';
 import { isLive } from '../../order/engine/line-facts.ts';
 import { orderName } from '../../order/engine/order-name.ts';
-import type { OrderItemLine, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
+import type {
+  OrderHeader,
+  OrderItemLine,
+  OrderRecord,
+  PaymentLine,
+} from '../../order/engine/order-record.ts';
 import { isTakenHere } from '../../order/engine/payment-facts.ts';
 import { dayOf } from '../../order/roads/day-close.rules.ts';
 import { claimTab, THIS_TAB } from '../../core/this-tab.ts';
@@ -17,6 +22,7 @@ export interface UnsavedOrderEntry {
   original: OrderRecord;
   /** The lines as they were at the last attempt to save them. */
   attempted?: OrderItemLine[];
+  attemptedHeader?: OrderHeader;
   /** How its payment was being saved. If that was cut off, the receipt is still to come. */
   settling?: Settling;
   /** Its payments before cash was given back by the save that is under way. */

@@ -48,6 +48,7 @@ export function notePosting(entry: UnsavedOrderEntry, posted: OrderRecord): void
   const { guestdata, paymentdata, tipdata } = posted;
   // Should he give them up instead, the kitchen still has to hear of what was posted.
   const isNew = (line: OrderItemLine) => !original.orderdata.some((old) => isSamePart(old, line));
+  if (!entry.attempted) entry.attemptedHeader = guestdata;
   entry.attempted ??= posted.orderdata.filter(isNew).map((line) => ({ ...line, addFlag: 0 }));
   modified.draft ??= new Common().getHashCode();
   const isOnlyPaid = hasSameLines(original, posted);

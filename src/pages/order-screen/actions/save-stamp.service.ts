@@ -25,7 +25,8 @@ export class SaveStamp {
   async stamp(entry: UnsavedOrderEntry): Promise<void> {
     const header = entry.modified.guestdata;
     // An earlier attempt may have arrived: its answer was lost, or a crash cut it off.
-    if (entry.attempted) entry.modified.pushed = cutOffNote(entry.attempted, entry.modified.pushed);
+    if (entry.attempted)
+      entry.modified.pushed = cutOffNote(entry.attempted, entry.modified.pushed, entry.attemptedHeader);
     if (hasChanged(entry)) {
       header.updated_at = DateTimeUtil.getUTCDateTimeString();
       header.modified_datetime = dateTimeText(new Date());
@@ -41,6 +42,7 @@ export class SaveStamp {
     }
     entry.modified.draft ??= this.common.getHashCode();
     entry.attempted = structuredClone(entry.modified.orderdata);
+    entry.attemptedHeader = structuredClone(header);
   }
 
   /** Keys are seconds of the clock, and the device holds other terminals' orders too. */
