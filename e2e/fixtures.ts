@@ -53,6 +53,31 @@ function keepScriptsOffline(context: BrowserContext): void {
   };
 }
 
+/**
+ * While a window opens, the debugger halts the page that opens it, and Chromium then forgets to say which animations
+ * had just ended there. A dialog that came up in that moment could never be closed.
+ */
+function sayWhatEnded(): void {
+  // eslint-disable-next-line @typescript-eslint/unbound-method -- It is called on its element.
+  const { animate } = Element.prototype;
+  Element.prototype.animate = function (...options) {
+    const animation = animate.apply(this, options);
+    let said = false;
+    const say = () => said || animation.dispatchEvent(new AnimationPlaybackEvent('finish'));
+    animation.addEventListener('finish', () => (said = true));
+    animation.finished.then(
+      () => setTimeout(say, 100),
+      () => undefined,
+    );
+    return animation;
+  };
+}
+
+async function prepare(context: BrowserContext, platform: Platform): Promise<void> {
+  await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
+  await context.addInitScript(sayWhatEnded);
+}
+
 /** A worker's back offices by their options: resetting one is much quicker than starting one. */
 type Offices = Map<string, BackOffice>;
 
@@ -87,7 +112,7 @@ export const test = base.extend<Fixtures, { offices: Offices }>({
     await use(async ({ platform = 'web', ...options } = {}) => {
       const context = await browser.newContext({ baseURL: office.url, ...options });
       opened.push({ context, errors: watchErrors(context) });
-      await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
+      await prepare(context, platform);
       return context.newPage();
     });
     for (const { context } of opened) await context.close();
@@ -98,7 +123,7 @@ export const test = base.extend<Fixtures, { offices: Offices }>({
   context: async ({ context, platform, serviceWorkers }, use) => {
     const errors = watchErrors(context);
     if (serviceWorkers === 'block') keepScriptsOffline(context);
-    await context.addInitScript(`globalThis.PLATFORM = '${platform}'`);
+    await prepare(context, platform);
     await use(context);
     expect(errors).toEqual([]);
   },
