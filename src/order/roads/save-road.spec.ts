@@ -519,6 +519,28 @@ describe('without a network', () => {
     expect(await till.database.countWaitingOrders()).toBe(0);
   });
 
+  it('names what a cut-off payment of an offline order has brought that others had paid meanwhile', async () => {
+    const till = await Till.open();
+    const order = await till.save(await till.take());
+    till.setOnline(false);
+    const onScreen = till.pay(till.addLine(await till.save(till.addLine(order))));
+    onScreen.draft = 1;
+    await till.save(structuredClone(onScreen));
+    till.setOnline(true);
+    const { foliounkid } = order.guestdata;
+    const theirs = till.pay(await till.orderOp.getOrderOnlineData(foliounkid!));
+    prepareToStore(theirs);
+    await TestBed.inject(OrderApiService).syncOrder({ [theirs.guestdata.guestunkid]: theirs });
+    await till.synchronise();
+
+    // The page died before it heard of the save, so the order has come back unsaved.
+    onScreen.pushed = cutOffNote(structuredClone(onScreen.orderdata));
+    expect(await till.orderOp.finishOrder([onScreen])).toMatchObject({
+      status: 'orderchanged',
+      arrived: { guestdata: { foliounkid }, orderdata: { length: 3 } },
+    });
+  });
+
   it.each([false, true])("keeps another tab's offline payment (back online: %s)", async (online) => {
     const till = await Till.open();
     till.setOnline(false);

@@ -139,7 +139,8 @@ export class SaveRoad {
       // Perhaps by this very save: browsers repeat a request by themselves, unseen.
       const copy = await this.copyOf(sent);
       if (wholeArrivalOf(order, sent, copy) === 'yes') return this.stored(sent, copy!);
-      return sent.unsynced ? this.saveByMerging(sent) : { ...reply, status: 'orderchanged', arrived };
+      const refused: SaveResult = { ...reply, status: 'orderchanged', arrived };
+      return sent.unsynced ? this.saveByMerging(sent, refused) : refused;
     }
     // The day may have been closed since it has arrived.
     if (!isAccepted(reply) && arrived && wholeArrivalOf(order, sent, arrived) === 'yes')
@@ -198,9 +199,9 @@ export class SaveRoad {
    * again gives the same copy. So it goes the way that they go: the synchronisation merges it.
    * Not a new payment, though: somebody else may have taken the money already.
    */
-  private async saveByMerging(sent: OrderRecord): Promise<SaveResult> {
-    const result: SaveResult = sent.paymentdata.some(isTakenHere)
-      ? { status: 'orderchanged' }
+  private async saveByMerging(sent: OrderRecord, refused: SaveResult): Promise<SaveResult> {
+    const result = sent.paymentdata.some(isTakenHere)
+      ? refused
       : await this.saveOnDevice({ ...sent, pushed: undefined });
     this.syncService.startSyncProcess('autoSync');
     return result;
