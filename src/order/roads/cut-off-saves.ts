@@ -123,10 +123,13 @@ export class CutOffSaves {
     return this.notes.settle();
   }
 
-  private async tellIfArrived({ order, isGivenUp }: CutOffSave): Promise<boolean> {
+  private async tellIfArrived({ order, isGivenUp }: CutOffSave): Promise<boolean | undefined> {
+    // A save that was cut off may have been kept here. Asked first, since it may go up in between.
+    const isToGoUp = await this.earlierSaves.isToGoUp(order);
     const stored = await this.earlierSaves.arrivedUnheard(order);
     const { transferMessage, tableunkid } = order.guestdata;
-    if (!stored || (transferMessage && !sameId(stored.guestdata.tableunkid, tableunkid))) return false;
+    if (!stored || (transferMessage && !sameId(stored.guestdata.tableunkid, tableunkid)))
+      return isToGoUp ? undefined : false;
     this.printArrived(order, stored);
     if (isGivenUp) {
       // The waiter must know, or takes the order again.

@@ -26,6 +26,7 @@ import {
   requestsTo,
   Till,
 } from '../../testing/till.ts';
+import { CutOffSaves } from './cut-off-saves.ts';
 import { bringToDay } from './day-close.rules.ts';
 import { prepareToStore } from './prepare-to-store.ts';
 import { PrintCounts } from './print-counts.ts';
@@ -537,8 +538,32 @@ describe('without a network', () => {
     onScreen.pushed = cutOffNote(structuredClone(onScreen.orderdata));
     expect(await till.orderOp.finishOrder([onScreen])).toMatchObject({
       status: 'orderchanged',
-      arrived: { guestdata: { foliounkid }, orderdata: { length: 3 } },
+      arrived: { guestdata: { foliounkid }, orderdata: { length: 3 }, paymentdata: { length: 2 } },
     });
+    await vi.waitUntil(() => !TestBed.inject(OrderSyncService).getSyncingStatus(), 15_000);
+  });
+
+  it('tells the kitchen of an order that a cut-off save kept here, though it was closed while the line was down', async () => {
+    const till = await Till.open();
+    till.setOnline(false);
+    const order = await till.take();
+    order.draft = 1;
+    await till.save(structuredClone(order));
+    // The page died before it heard of the save, and the waiter closes the order that has come back.
+    order.pushed = cutOffNote(order.orderdata);
+    const cutOffSaves = TestBed.inject(CutOffSaves);
+    await cutOffSaves.giveUp(order);
+    const now = performance.now.bind(performance);
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 5 * 60_000);
+    onTestFinished(() => clock.mockRestore());
+
+    // The line is back, and the order has yet to go up.
+    till.setOnline(true);
+    await cutOffSaves.settle();
+    expect(till.printed).not.toContain('kot');
+    await till.synchronise();
+    await cutOffSaves.settle();
+    expect(till.printed.filter((print) => print === 'kot')).toHaveLength(1);
   });
 
   it.each([false, true])("keeps another tab's offline payment (back online: %s)", async (online) => {
