@@ -165,10 +165,15 @@ async function isUnpaid(waiter: Waiter): Promise<boolean> {
   const { items, isPaid } = await waiter.read();
   return !isPaid && !waiter.evening.books.rooms.isPosted(items);
 }
-/** No part is more. */
+/**
+ * No part is more, and there are few: dishes may be taken off before one is saved, and then a save of more than the order
+ * costs is refused.
+ */
 async function owesMuch(waiter: Waiter): Promise<boolean> {
   const { items, total } = await waiter.read();
-  return (await isUnpaid(waiter)) && total - (items[PAID] ?? 0) > MOST_IN_PART;
+  const paidBefore = items[PAID] ?? 0;
+  const isLittlePaid = paidBefore <= 2 * MOST_IN_PART;
+  return (await isUnpaid(waiter)) && isLittlePaid && total - paidBefore > MOST_IN_PART;
 }
 
 export const isPaidInPart = async (waiter: Waiter) => PAID in (await waiter.read()).items;
