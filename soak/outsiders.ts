@@ -143,15 +143,19 @@ export class Outsiders implements Book {
     const isLost = ({ order, id }: (typeof claims)[number]) =>
       id === UNTRACED || (this.isOfClosedDay(order) && !live.has(idOf(id)));
     const lost = new Set(claims.filter(isLost));
-    for (const claim of [...claims.filter((one) => !lost.has(one)), ...lost]) {
+    // Or that its answer was lost, without which nothing more follows.
+    const isToldOf = ({ order, payment }: (typeof claims)[number]) =>
+      this.isTold(order) || isUntraced(payment);
+    // Whoever can do without one takes what the others leave.
+    const byNeed = [...lost].sort((one, other) => Number(isToldOf(one)) - Number(isToldOf(other)));
+    for (const claim of [...claims.filter((one) => !lost.has(one)), ...byNeed]) {
       const { order, payment, kind, id } = claim;
       const isDue = !payment.void && isLive(order) && !!trailOf(payment).parameters;
       const held = [...live.values()].find(
         (one) =>
           one.kind === kind && one.amount === payment.amount && (lost.has(claim) || one.id === idOf(id)),
       );
-      // Or that its answer was lost, without which nothing more follows.
-      const isTold = this.isTold(order) || isUntraced(payment);
+      const isTold = isToldOf(claim);
       if (isDue && !held && !isTold)
         faults.push(
           `#${order.guestdata.display_order_no}: the hotel has no ${kind} for ${payment.description}.`,

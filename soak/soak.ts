@@ -163,6 +163,7 @@ export class Soak {
       'receipts.txt': this.books.receipts.all.join('\n'),
       'orders.json': JSON.stringify(await office.demo('table/folio'), undefined, 1),
       'sales.json': JSON.stringify(await office.demo('table/tax_sale'), undefined, 1),
+      'charges.json': JSON.stringify(await office.demo('table/hotel_charge'), undefined, 1),
       'requests.json': JSON.stringify(await office.demo('requests'), undefined, 1),
     };
     const folder = join(EVIDENCE, this.seed);
