@@ -21,6 +21,14 @@ interface Message {
   isOfHotel: boolean;
 }
 
+/** What a hotel should hold for a payment, by the id that is stored with it. */
+interface Claim {
+  order: PaidFolio;
+  payment: PaidFolio['paymentdata'][number];
+  kind: string;
+  id: string;
+}
+
 /** What a hotel and the tax office hold is what the orders say, once. What can't be put right from here, a waiter was told. */
 export class Outsiders implements Book {
   /** All that a waiter has read. */
@@ -60,6 +68,11 @@ export class Outsiders implements Book {
 
   private isTold(order: PaidFolio): boolean {
     return this.messages.some((message) => isAbout(order, message));
+  }
+
+  /** A waiter was told, or its answer was lost, without which nothing more follows. */
+  private isExcused({ order, payment }: Claim): boolean {
+    return this.isTold(order) || isUntraced(payment);
   }
 
   /** A charge and its money for each time that a waiter was told of the order's: its payment may never have been stored. */
@@ -127,7 +140,7 @@ export class Outsiders implements Book {
     const onAccounts = charges.filter(({ kind, voided }) => kind !== 'room' && !voided);
     const live = new Map(onAccounts.map((charge) => [charge.id, charge]));
     const faults: string[] = [];
-    const claims = orders.flatMap((order) =>
+    const claims: Claim[] = orders.flatMap((order) =>
       order.paymentdata
         .filter((line) => !effectsOf(line).room)
         .flatMap((payment) => {
@@ -140,27 +153,33 @@ export class Outsiders implements Book {
         }),
     );
     // What has no id there may be any that is left. A day that was closed takes none of what is posted late, or anew.
-    const isLost = ({ order, id }: (typeof claims)[number]) =>
+    const isLost = ({ order, id }: Claim) =>
       id === UNTRACED || (this.isOfClosedDay(order) && !live.has(idOf(id)));
     const lost = new Set(claims.filter(isLost));
-    // Or that its answer was lost, without which nothing more follows.
-    const isToldOf = ({ order, payment }: (typeof claims)[number]) =>
-      this.isTold(order) || isUntraced(payment);
-    // Whoever can do without one takes what the others leave.
-    const byNeed = [...lost].sort((one, other) => Number(isToldOf(one)) - Number(isToldOf(other)));
-    for (const claim of [...claims.filter((one) => !lost.has(one)), ...byNeed]) {
-      const { order, payment, kind, id } = claim;
-      const isDue = !payment.void && isLive(order) && !!trailOf(payment).parameters;
-      const held = [...live.values()].find(
-        (one) =>
-          one.kind === kind && one.amount === payment.amount && (lost.has(claim) || one.id === idOf(id)),
-      );
-      const isTold = isToldOf(claim);
-      if (isDue && !held && !isTold)
+    // Of two with the same sum, each gets the one for its own dishes, and whoever can do without one what is left.
+    const open = new Set(claims.sort((a, b) => Number(this.isExcused(a)) - Number(this.isExcused(b))));
+    const searches: ((claim: Claim, charge: HotelCharge) => boolean)[] = [
+      ({ id }, charge) => charge.id === idOf(id),
+      (claim, charge) => lost.has(claim) && isChargedFor(claim.order, charge, charges),
+      (claim) => lost.has(claim),
+    ];
+    for (const isIts of searches) {
+      for (const claim of open) {
+        const { payment, kind } = claim;
+        const held = [...live.values()].find(
+          (one) => one.kind === kind && one.amount === payment.amount && isIts(claim, one),
+        );
+        if (!held) continue;
+        open.delete(claim);
+        if (isDue(claim) || this.isExcused(claim)) live.delete(held.id);
+      }
+    }
+    for (const claim of open) {
+      const { order, payment, kind } = claim;
+      if (isDue(claim) && !this.isExcused(claim))
         faults.push(
           `#${order.guestdata.display_order_no}: the hotel has no ${kind} for ${payment.description}.`,
         );
-      if (held && (isDue || isTold)) live.delete(held.id);
     }
     for (const { order, kind } of this.givenUp(orders)) {
       const one = [...live.values()].find(
@@ -176,6 +195,9 @@ export class Outsiders implements Book {
     return faults;
   }
 }
+
+const isDue = ({ order, payment }: Claim): boolean =>
+  !payment.void && isLive(order) && !!trailOf(payment).parameters;
 
 /** By its number or, as long as it had none, by its place: "(201)". */
 function isAbout({ guestdata }: PaidFolio, { names }: Message): boolean {
