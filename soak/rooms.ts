@@ -26,7 +26,7 @@ export class Rooms implements Book {
   isOpen = false;
   /** How often a waiter was told of it, by the order's number. */
   private readonly told = new Map<string, number>();
-  /** Dishes of orders that may be on a room. */
+  /** Dishes of orders that may be on a room, or have been. */
   private readonly posted = new Set<string>();
 
   /** In every other house. */
@@ -39,11 +39,7 @@ export class Rooms implements Book {
     for (const dish of Object.keys(items)) this.posted.add(dish);
   }
 
-  takeBack(items: Items): void {
-    for (const dish of Object.keys(items)) this.posted.delete(dish);
-  }
-
-  /** No other payment follows that one: it must be taken back first. */
+  /** No other payment follows that one: it must be taken back first, and another terminal may have it on the order still. */
   isPosted(items: Items): boolean {
     return PAID in items && this.mayPay(items);
   }

@@ -132,7 +132,6 @@ export async function takeBack(waiter: Waiter): Promise<void> {
     const what = paid(name, amount || own, sign);
     if (!evening.books.payments.isOwn(login, what)) continue;
     evening.books.payments.takeBack(what);
-    evening.books.rooms.takeBack(items);
     evening.books.orders.oneLess(login, items, PAID);
     await button(row, 'Void payment').tap();
     const reason = page.getByRole('option').first();
