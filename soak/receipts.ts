@@ -3,6 +3,8 @@ import { type Printed, printedOn } from '../e2e/print-steps.ts';
 import type { Book } from './books.ts';
 
 const NUMBER = /^Receipt (\d+)$/m;
+/** What is printed without a line has no number of its own yet, and the order's has a "*" behind it. */
+const ORDER = /^Order [\w-]+/m;
 const COPY = /^COPY$/m;
 const VOIDED = /^Voided Receipt$/m;
 /** The total, and what it was paid with. */
@@ -14,9 +16,7 @@ function billOf(text: string): string | undefined {
   const payment = PAYMENT.exec(text)?.[0] ?? '';
   const [total, ...paid] = Array.from(payment.matchAll(AMOUNTS), ([, amount]) => Number(amount));
   const isPaid = paid.reduce((sum, amount) => sum + amount, 0) > total - 0.01;
-  return NUMBER.test(text) && isPaid && !VOIDED.test(text)
-    ? `${NUMBER.exec(text)![0]}: ${paid.join(' + ')}`
-    : undefined;
+  return isPaid && !VOIDED.test(text) ? `${ORDER.exec(text)![0]}: ${paid.join(' + ')}` : undefined;
 }
 
 /** A guest can't hand in a copy: what comes out first for a bill and its payments is none. */
