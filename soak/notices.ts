@@ -20,7 +20,7 @@ const ASKED: [question: RegExp, reply: string][] = [
   // A card or an account, which no till pays back.
   [/More has been paid than this order costs/, 'Yes'],
   [/Pay with dishes on hold\?/, 'Pay'],
-  // Dishes that leave an order with a discount.
+  // Dishes that come onto an order with other discounts or charges.
   [/cost more there/, 'Yes'],
   [/merged elsewhere before the changes on this device/, 'OK'],
   [/others had added to them/, 'OK'],
