@@ -6,6 +6,7 @@ import { answer, foliosWith, orderSide, press } from '../e2e/order-steps.ts';
 import { button, field, signIn } from '../e2e/steps.ts';
 import { openFromMenu } from '../e2e/summary-steps.ts';
 import { notPrinted } from '../e2e/till-steps.ts';
+import { isOwnPosting } from '../src/order/engine/settlement/tenders.ts';
 import type { Books } from './books.ts';
 import type { Dice } from './dice.ts';
 import { expect, hasCome, PATIENCE_MS } from './expect.ts';
@@ -14,6 +15,7 @@ import { JOBS } from './jobs/index.ts';
 import { type Items, PAID, type StoredFolio } from './ledger.ts';
 import { Reloaded, saveRestored, saveWhatIsLeft } from './left-over.ts';
 import { answerNotices, objectionOn, readAlert } from './notices.ts';
+import type { PaidFolio } from './payments.ts';
 import type { PrintTill } from './print-till.ts';
 import { readSheet, type Shown } from './sheet.ts';
 
@@ -35,6 +37,8 @@ const LATE_MS = 17_000;
 const CHANGED_ELSEWHERE = 'changed on another terminal';
 /** A bill that was left with changes takes none of them any more. */
 const DAY_CLOSED = 'The day of this order is already closed';
+/** The hotel has charged its guest for it a moment ago. */
+const ON_A_ROOM = 'has already been posted to room';
 /** The browser build keeps no order on the device. */
 const UNSAVED = /save it again|has not got this. Try again/;
 /** A killed terminal had the order open. */
@@ -378,8 +382,11 @@ export class Waiter {
       await inDoubt();
       return false;
     }
-    const isTooLate = refusal.includes(DAY_CLOSED) && (await this.isOver(dish));
-    if (!isTooLate && !refusal.includes(CHANGED_ELSEWHERE)) throw new Error(`A save was refused: ${refusal}`);
+    const isTooLate =
+      refusal.includes(CHANGED_ELSEWHERE) ||
+      (refusal.includes(DAY_CLOSED) && (await this.isOver(dish))) ||
+      (refusal.includes(ON_A_ROOM) && (await this.isPostedElsewhere(sheet.items)));
+    if (!isTooLate) throw new Error(`A save was refused: ${refusal}`);
     attempt.refused();
     const close = button(this.page.locator('settlement'), 'Close');
     if (await close.isVisible()) await close.tap();
@@ -394,6 +401,18 @@ export class Waiter {
   private async isOver(dish: string): Promise<boolean> {
     const { office, books } = this.evening;
     return (await foliosWith(office, dish)).some((folio) => books.night.isOver(folio as StoredFolio));
+  }
+
+  /** Whether somebody else has posted the order with these dishes to a room. */
+  private async isPostedElsewhere(items: Items): Promise<boolean> {
+    const { office } = this.evening;
+    const [{ userunkid }] = await office.demo<{ userunkid: string }[]>(`table/user?username=${this.login}`);
+    const orders = (await office.demo<PaidFolio[]>('table/folio')).filter(({ orderdata }) =>
+      orderdata.some(({ product_name }) => product_name in items),
+    );
+    return orders.some(({ paymentdata }) =>
+      paymentdata.some((line) => isOwnPosting(line) && line.userunkid !== userunkid),
+    );
   }
 
   private get cashQuestion(): Locator {
