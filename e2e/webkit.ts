@@ -21,8 +21,13 @@ export class WebKit {
     const port = await freePort();
     const screen = `-screen 0 ${width + 100}x${height + 100}x24`;
     this.driver = spawn('xvfb-run', ['-a', '-s', screen, 'WebKitWebDriver', `--port=${port}`], {
-      // Its sandbox needs rights that a container doesn't give.
-      env: { ...process.env, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' },
+      env: {
+        ...process.env,
+        // Its sandbox needs rights that a container doesn't give.
+        WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
+        // A graphics driver in software may crash while several threads paint with it.
+        WEBKIT_SKIA_ENABLE_CPU_RENDERING: '1',
+      },
       stdio: 'ignore',
       detached: true,
     });
