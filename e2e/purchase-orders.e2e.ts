@@ -1,5 +1,6 @@
 import { expect, test } from './fixtures.ts';
 import * as inv from './inventory-steps.ts';
+import { dialogsClosed } from './order-steps.ts';
 import { button, dismissAlert, field } from './steps.ts';
 
 test.use({ platform: 'web', officeOptions: ['--history', '0'] });
@@ -121,6 +122,7 @@ test('prices follow vendor and unit, and a save that fails loses nothing', async
   await button(page, 'Save').click();
   await expect(page.getByRole('listitem')).toHaveText(/^PO-0009, \d/);
   await inv.answer(page, 'Cancel');
+  await dialogsClosed(page);
   expect(await office.demo(`requests?path=${SAVE}`)).toHaveLength(2);
   await button(page, 'Cancel').click();
   await inv.answer(page, 'Yes');
