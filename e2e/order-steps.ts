@@ -105,8 +105,11 @@ export async function save(page: Page): Promise<void> {
 }
 
 export async function recall(page: Page, label: string): Promise<void> {
-  await stripOrder(page, label).tap();
-  await expect(orderSide(page).locator('.order-head')).toContainText(label);
+  // Taps miss a strip that has just moved.
+  await expect(async () => {
+    await stripOrder(page, label).tap();
+    await expect(orderSide(page).locator('.order-head')).toContainText(label, { timeout: 3_000 });
+  }).toPass();
   await dialogsClosed(page);
 }
 

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import type { InventoryItem, InventoryUnit } from '../../src/core/records/master-data.ts';
 import { NOW, taxRate, testMaster } from '../../src/order/engine/testing/master.fixture.ts';
+import { seedOf } from '../../src/order/engine/testing/random-order.fixture.ts';
 import {
   createDefaultPo,
   newPurchaseLine,
@@ -133,7 +134,7 @@ it.each([
           expect(moves.map((move) => move['quantity'])).toEqual(stock);
         }
       }),
-      { numRuns: 25 },
+      { numRuns: 25, seed: seedOf(process.env['SEED']) },
     ),
 );
 

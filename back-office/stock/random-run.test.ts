@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import type { InventoryItem, InventoryUnit } from '../../src/core/records/master-data.ts';
 import { testMaster } from '../../src/order/engine/testing/master.fixture.ts';
+import { seedOf } from '../../src/order/engine/testing/random-order.fixture.ts';
 import * as defaults from '../../src/services/inventory/engine/defaults.ts';
 import * as folio from '../../src/services/inventory/engine/folio.ts';
 import { createDefaultIndent, newIndentLine } from '../../src/services/inventory/engine/indent.ts';
@@ -13,9 +14,6 @@ import { addDays, dateText } from '../core/clock.ts';
 import { terminalForTests } from '../core/test-terminal.ts';
 import { asFields, type Fields } from '../core/values.ts';
 import type { ReportData } from '../reports/page.ts';
-
-// A failure prints its seed: `STOCK_SEED=<seed> npm test back-office/stock/random-run.test.ts` replays it.
-const seed = Number(process.env['STOCK_SEED']) || undefined;
 
 const terminal = terminalForTests('--history', '0');
 let catalog: ItemCatalog;
@@ -286,6 +284,6 @@ it(
         }).toEqual({ onHand: stock, report: stock, valuation: stock, movements: stock });
       }
     });
-    return fc.assert(holds, { numRuns: 6, seed, endOnFailure: true });
+    return fc.assert(holds, { numRuns: 6, seed: seedOf(process.env['SEED']), endOnFailure: true });
   },
 );

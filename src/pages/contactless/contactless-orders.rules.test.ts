@@ -1,6 +1,7 @@
 import * as fc from 'fast-check';
 import { OrderTotalsCalculator } from '../../order/engine/order-totals.ts';
 import { testMaster } from '../../order/engine/testing/master.fixture.ts';
+import { seedOf } from '../../order/engine/testing/random-order.fixture.ts';
 import { listRowsOf } from './contactless-orders.rules.ts';
 
 const totals = new OrderTotalsCalculator(testMaster());
@@ -33,6 +34,10 @@ it("lists guests' orders whatever a phone has put into one", () => {
       for (const { place, words } of listRowsOf(row, (shown) => totals.calculateOrderAmount(shown)))
         expect([typeof place, words.includes('[object')]).toEqual(['string', false]);
     }),
-    { numRuns: 200, examples: [[0, {}, { orderdata: [{ void: { toString: 0 } }], paymentdata: [] }]] },
+    {
+      numRuns: 200,
+      seed: seedOf(process.env['SEED']),
+      examples: [[0, {}, { orderdata: [{ void: { toString: 0 } }], paymentdata: [] }]],
+    },
   );
 });

@@ -18,12 +18,10 @@ import {
   isOfOpeningStock,
   newVoucherLine,
 } from '../../services/inventory/engine/stock-vouchers.ts';
+import { seedOf } from '../../order/engine/testing/random-order.fixture.ts';
 import { findTime, readBooks } from '../new-ps-form/count-time.ts';
 import { bringUpToDate, readNews, type CountKeeper, type News } from './outdated-count.ts';
 import type { Count } from './physical-stock.rules.ts';
-
-// A failure prints its seed: `STOCK_SEED=<seed> npm test src/pages/physical-stock` replays it.
-const seed = Number(process.env['STOCK_SEED']) || undefined;
 
 const NAMES = ['Rice', 'Flour'];
 const FULL = 1_000_000;
@@ -237,7 +235,8 @@ function keeperOf(written: Written): CountKeeper {
       return shelves[name].booked + difference === stockAfter(written, name);
     });
   return {
-    acceptsCorrection: () => Promise.resolve(true),
+    // The register is wrong where a count was typed a day late and that day's papers came later still: he steps back.
+    acceptsCorrection: (changes) => Promise.resolve(areBeside(changes, 'now')),
     isRight: (clashes) => agreed(clashes.map(({ line: { name } }) => lines[name].step >= lastCount(name))),
     wasBefore: (changes) =>
       Promise.resolve(areBeside(changes, 'then') || (areBeside(changes, 'now') ? false : undefined)),
@@ -420,5 +419,6 @@ it('books what lay there at the last count, and what has moved since', { timeout
     await take({ does: 'process', pick: counts.length - 1 });
     for (const shelf of Object.values(shelves)) expect(shelf.booked).toBe(shelf.quantity);
   });
+  const seed = seedOf(process.env['SEED']);
   await fc.assert(holds, { numRuns: 20, seed, endOnFailure: !process.env['SHRINK'] });
 });

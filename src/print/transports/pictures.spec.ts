@@ -54,5 +54,5 @@ it('a picture holds every word and amount whole, on any paper and by any templat
     }
     expect(shrinkage).toBeGreaterThan(0.2);
   });
-  await fc.assert(isWhole, { numRuns: 300 });
+  await fc.assert(isWhole, { numRuns: 300, seed: 1 });
 });

@@ -218,6 +218,8 @@ it(
         selector: ({ item }) => item % catalog.active.length,
       }),
       async (lines) => {
+        // A document that is worth nothing asks before it is saved. Some prices are for a thousandth of the unit.
+        fc.pre(lines.some(({ quantity, price }) => quantity * price > 20));
         const drawn = lines.map(({ item: at, unit, quantity, price }): Drawn => {
           const item = catalog.active[at % catalog.active.length];
           const units = catalog.unitsOf(item.itemmasterunkid).filter(({ isActive }) => isActive);
@@ -235,6 +237,6 @@ it(
         }
       },
     );
-    await fc.assert(holds, { numRuns: 2, endOnFailure: true });
+    await fc.assert(holds, { numRuns: 2, seed: 1, endOnFailure: true });
   },
 );

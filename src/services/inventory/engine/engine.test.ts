@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import type { InventoryItem } from '../../../core/records/master-data.ts';
 import { NOW, taxRate, testMaster } from '../../../order/engine/testing/master.fixture.ts';
+import { seedOf } from '../../../order/engine/testing/random-order.fixture.ts';
 import { consolidatedOrders, consolidationLine, priceConsolidated } from './consolidation.ts';
 import { createDefaultPo, duplicateOf, newPurchaseLine, noAdjustment, noDiscount } from './defaults.ts';
 import { ItemCatalog, passesLimit } from './item-catalog.ts';
@@ -68,6 +69,7 @@ it('gives a price back that went through another unit', () => {
       expect(scalePrice(inSmall, factor)).toBe(count / 100);
       expect(Math.abs(inSmall * factor - count / 100)).toBeLessThan(0.001);
     }),
+    { seed: seedOf(process.env['SEED']) },
   );
 });
 

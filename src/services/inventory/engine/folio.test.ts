@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { NOW, taxRate, testMaster } from '../../../order/engine/testing/master.fixture.ts';
+import { seedOf } from '../../../order/engine/testing/random-order.fixture.ts';
 import { createDefaultPo, newPurchaseLine, noAdjustment, noDiscount } from './defaults.ts';
 import { createDefaultGRN, toFolio, toPriced, type PricedFolio, type ReceiptLine } from './folio.ts';
 import { ItemCatalog } from './item-catalog.ts';
@@ -197,7 +198,7 @@ describe('receiving', () => {
       const rest = paid.reduce((sum, amount) => sum + amount, -typed);
       expect(Math.abs(rest)).toBeLessThanOrEqual(2 * parts.length * coin);
     });
-    fc.assert(isPaidOnce);
+    fc.assert(isPaidOnce, { seed: seedOf(process.env['SEED']) });
   });
 
   it('stays linked to its order only by a line of it, and dates everything by the receipt', () => {
