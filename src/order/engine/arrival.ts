@@ -3,7 +3,9 @@
 import { isOn } from './amounts.ts';
 import { isNews } from './kitchen.ts';
 import { isLive, isVoided } from './line-facts.ts';
-import type { OrderItemLine, OrderRecord } from './order-record.ts';
+import { OrderDataFilter } from './order-data-filter.ts';
+import type { OrderItemLine, OrderRecord, PaymentLine, TipLine } from './order-record.ts';
+import { pick } from './pick.ts';
 import { agree, hasSameGuest, isSamePart, partsOf } from './stored-ids.ts';
 
 /** "perhaps": all is as it was sent, but somebody else may have made the very same change. */
@@ -78,6 +80,33 @@ export const hasSameLines = (order: Lines, copy: Lines): boolean =>
       (theirs) => isSamePart(own, theirs) && hasSameWords(own, theirs) && stateOf(own) === stateOf(theirs),
     ),
   );
+
+/** They speak of a save or a print, and not of what is ordered. */
+const MARKS = new Set([
+  ...['hash_code', 'updated', 'updated_at', 'modified_datetime', 'sync_attempt', 'generateReceiptNo'],
+  ...['guestcheck_print_counter', 'receipt_print_counter', 'menuitemstockisactive', 'trandata'],
+]);
+
+/** But for new payments and tips, the copy has all of it, to the letter: storing it undoes nobody's change. */
+export function bringsOnlyMoney(order: OrderRecord, copy: OrderRecord): boolean {
+  const knownOf = (parts: (PaymentLine | TipLine)[]) =>
+    parts
+      .filter((part) => part.foliodetailunkid)
+      .map((part) => pick(part, ['foliodetailunkid', 'amount', 'void']));
+  const textOf = (record: OrderRecord) => {
+    const content = {
+      ...OrderDataFilter.filterOrderData(record),
+      isvoid: record.guestdata.isvoid,
+      paymentdata: knownOf(record.paymentdata),
+      tipdata: knownOf(record.tipdata),
+      roundoff: record.roundoff.map(({ amount }) => amount),
+    };
+    return JSON.stringify(content, (field, value: unknown) =>
+      MARKS.has(field) ? undefined : value || undefined,
+    );
+  };
+  return textOf(order) === textOf(copy);
+}
 
 /** Old dishes of which there are more than was sent: others have added to it, or else added them all themselves. */
 export function linesPerhapsHeldBy(copy: OrderRecord, lines: OrderItemLine[]): OrderItemLine[] {

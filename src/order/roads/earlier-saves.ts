@@ -9,8 +9,8 @@ import { unansweredNote } from '../../core/sync/push-notes.ts';
 import { StorageService } from '../../core/records/storage.service.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
 import { Failures } from '../../ui/failures.ts';
-import { holdsNews } from '../engine/arrival.ts';
-import type { OrderRecord, PaymentLine } from '../engine/order-record.ts';
+import { bringsOnlyMoney, holdsNews } from '../engine/arrival.ts';
+import type { OrderItemLine, OrderRecord, PaymentLine } from '../engine/order-record.ts';
 import { isUnstored } from '../engine/payment-facts.ts';
 import {
   isRenumbered,
@@ -46,7 +46,7 @@ export class EarlierSaves {
     let arrived: OrderRecord | undefined;
     const isNew = !sent.guestdata.foliounkid;
     const local = await this.localCopy(sent);
-    if (local) takeStoredIds(sent, local);
+    if (local) catchUp(sent, local);
     // An order that was kept on the device and has left it has been paid or voided since.
     if (sent.pushed || (local ? local.pushed : sent.unsynced)) {
       const [copy] = await this.internetService.whileReachable((signal) =>
@@ -60,7 +60,7 @@ export class EarlierSaves {
           was: sent.guestdata.display_order_no,
           order: copy,
         });
-      if (copy) takeStoredIds(sent, copy, arrived && before);
+      if (copy) catchUp(sent, copy, arrived && before);
     }
     if (!local || !isWaiting(local)) return arrived;
     await this.databaseService
@@ -111,4 +111,10 @@ export class EarlierSaves {
     const found = await this.databaseService.recallOrder(order.guestdata.guestunkid).catch(this.failures.log);
     return found?.find((local) => isSameOrder(order, local));
   }
+}
+
+/** What this device had yet to send may have gone up from under the screen. That alone doesn't put a payment behind. */
+function catchUp(sent: OrderRecord, stored: OrderRecord, sentBefore?: OrderItemLine[]): void {
+  takeStoredIds(sent, stored, sentBefore);
+  if (sent.unsynced && bringsOnlyMoney(sent, stored)) sent.guestdata.hash_code = stored.guestdata.hash_code;
 }

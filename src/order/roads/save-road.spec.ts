@@ -520,6 +520,38 @@ describe('without a network', () => {
     expect(await till.database.countWaitingOrders()).toBe(0);
   });
 
+  it.each<[string, string, (order: OrderRecord) => unknown]>([
+    ['nobody else has changed it', 'success', () => undefined],
+    ['a colleague has lowered a price', 'orderchanged', ({ orderdata: [dish] }) => (dish.baseprice -= 1)],
+    ['a colleague has fired a dish', 'orderchanged', ({ orderdata }) => (orderdata[1].hold = 0)],
+    ['a colleague has added the same', 'orderchanged', ({ orderdata: [dish] }) => model.addQuantity(dish, 1)],
+    ['a colleague knows the phone number', 'orderchanged', ({ guestdata }) => (guestdata.mobile = '555')],
+  ])(
+    'has a bill paid whose last change went up from under the screen, if %s: %s',
+    async (_, status, change) => {
+      const till = await Till.open();
+      const order = till.addLine(await till.take());
+      order.orderdata[1].hold = 1;
+      const longer = await till.save(order);
+      till.setOnline(false);
+      model.addQuantity(longer.orderdata[0], 1);
+      await till.save(longer);
+      const onScreen = await till.orderOp.getOrder(order.guestdata);
+      await till.synchronise();
+
+      const theirs = await till.orderOp.getOrderOnlineData(onScreen.guestdata.foliounkid!);
+      change(theirs);
+      Object.assign(theirs.guestdata, { updated: 1 });
+      theirs.orderdata.forEach((line) => (line.updated = 1));
+      await TestBed.inject(OrderApiService).syncOrder({ [theirs.guestdata.guestunkid]: theirs });
+      await till.synchronise();
+      expect(await till.orderOp.finishOrder([till.pay(onScreen)])).toMatchObject({ status });
+      expect(await foliosOf(order)).toMatchObject([
+        { paymentdata: { length: Number(status === 'success') } },
+      ]);
+    },
+  );
+
   it('names what a cut-off payment of an offline order has brought that others had paid meanwhile', async () => {
     const till = await Till.open();
     const order = await till.save(await till.take());
