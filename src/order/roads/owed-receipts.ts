@@ -2,12 +2,14 @@ import { inject, Injectable } from '@angular/core';
 import { isUnanswered, mayHaveArrived } from '../../core/api/refusal.ts';
 import { tellsTaxOffice } from '../../core/device/tells-tax-office.ts';
 import { StoredCopies } from '../../core/sync/stored-copies.service.ts';
+import { num } from '../engine/amounts.ts';
 import { isLive } from '../engine/line-facts.ts';
 import type { OrderRecord } from '../engine/order-record.ts';
 import { awaitsCharge } from '../engine/settlement/account-trail.ts';
 import { isNewPayment } from '../engine/payment-facts.ts';
 import { OrderPrinter } from '../ports.ts';
 import { OutsideBooks } from './outside-books.ts';
+import { PrintCounts } from './print-counts.ts';
 import { MONEY_LASTS_MS, SentNotes } from './sent-notes.ts';
 
 /** "by switch": where the terminal prints receipts by itself. */
@@ -27,6 +29,7 @@ export class OwedReceipts {
   private readonly storedCopies = inject(StoredCopies);
   private readonly orderPrinter = inject(OrderPrinter);
   private readonly outsideBooks = inject(OutsideBooks);
+  private readonly printCounts = inject(PrintCounts);
   /** By client key. */
   private readonly notes = new SentNotes<Settlement>(
     'owedReceipts',
@@ -82,9 +85,12 @@ export class OwedReceipts {
       const isThere = sent.paymentdata
         .filter(isNewPayment)
         .every(({ hash_code }) => codes?.includes(hash_code));
-      return stored && isThere ? stored : [];
+      return stored && isThere ? { stored, receipts: num(sent.guestdata.receipt_print_counter) } : [];
     });
-    for (const order of paid) this.print(await this.outsideBooks.afterPayment(order), receipt);
+    for (const { stored, receipts } of paid) {
+      if (receipt !== 'none') await this.printCounts.countAnewUnlessPrinted(stored, receipts);
+      this.print(await this.outsideBooks.afterPayment(stored), receipt);
+    }
     return paid.length === orders.length;
   }
 }

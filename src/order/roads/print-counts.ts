@@ -47,6 +47,15 @@ export class PrintCounts {
     await this.tell({ ...receipt, count: 0 });
   }
 
+  /**
+   * The same for a payment that was found later, unless somebody has printed its receipt since: then the next one is a copy.
+   * `before`: how many had come out until that payment, if that is known. Never rejects.
+   */
+  async countAnewUnlessPrinted(paid: OrderRecord, before?: number): Promise<void> {
+    if (num(paid.guestdata.receipt_print_counter) === before)
+      await this.countReceiptsAnew(paid).catch(this.failures.log);
+  }
+
   /** False while the back office hasn't answered; it is told again until it does. */
   async tell(count: PrintCount): Promise<boolean> {
     const id = nameOf(count);

@@ -134,6 +134,32 @@ describe('saving online', () => {
     expect(await counts(paid)).toEqual([0, 0]);
   });
 
+  it.each([
+    ['the first', 1, 0],
+    ['a copy where somebody else has printed it meanwhile', 2, 2],
+  ])(
+    'the receipt of a bill that was paid anew by a save of which nobody has heard is %s',
+    async (_, count, expected) => {
+      const till = await Till.open();
+      const { guestdata } = await till.save(till.pay(await till.take()));
+      const printed = (times: number) =>
+        TestBed.inject(OrderApiService).updatePrintCount(guestdata.foliounkid!, 'RECEIPT', times);
+      await printed(1);
+      const order = till.pay(till.addLine(await till.orderOp.getOrderOnlineData(guestdata.foliounkid!)));
+      const sent = structuredClone(order);
+      prepareToStore(sent);
+      await TestBed.inject(OrderApiService).syncOrder({ [guestdata.guestunkid]: sent });
+      await printed(count);
+
+      const print = vi.spyOn(TestBed.inject(OrderPrinter), 'printingWrapper');
+      await TestBed.inject(CutOffSaves).giveUp({ ...order, draft: 1 });
+      await expect.poll(() => print.mock.calls).toHaveLength(1);
+      const counted = { guestdata: { receipt_print_counter: expected } };
+      expect(print.mock.calls).toMatchObject([['settleOrder', counted, false]]);
+      expect(await foliosOf(order)).toMatchObject([counted]);
+    },
+  );
+
   it('lets an order that costs nothing leave the device with its receipt number', async () => {
     const till = await Till.open();
     const order = { ...(await till.take()), extrachargedata: [] };

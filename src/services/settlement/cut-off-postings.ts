@@ -1,7 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Common } from '../../core/common.ts';
 import { EventBus } from '../../core/event-bus.ts';
-import { num } from '../../order/engine/amounts.ts';
 import { arrivalOf, hasSameLines } from '../../order/engine/arrival.ts';
 import { isNews } from '../../order/engine/kitchen.ts';
 import type { OrderItemLine, OrderRecord, PaymentLine } from '../../order/engine/order-record.ts';
@@ -87,9 +86,7 @@ export class CutOffPostings {
     order: OrderRecord,
     { voided = [], receipts }: { voided?: PaymentLine[]; receipts?: number },
   ): Promise<void> {
-    // Else somebody has printed its receipt meanwhile, and this one is a copy.
-    const isFirst = num(order.guestdata.receipt_print_counter) === receipts;
-    const counting = isFirst ? this.printCounts.countReceiptsAnew(order).catch(this.failures.log) : undefined;
+    const counting = this.printCounts.countAnewUnlessPrinted(order, receipts);
     const posting: CutOffPosting = { order };
     this.eventListener.publish('order:posted', posting);
     this.failures.onlyLog(
