@@ -271,7 +271,7 @@ test('an order that is moved or paid by card reaches the floor that it concerns,
   await actOn(page, '9', 'Transfer');
   await pick(page, 'Transfer order');
   await button(dialog(page), 'Dining room').tap();
-  await pick(page, 'Terrace');
+  await page.getByRole('option', { name: 'Terrace' }).tap();
   await page.getByRole('option', { name: 'T3', exact: true }).tap();
   await expect(table(other, 'T3')).toContainText('1 Running');
 

@@ -74,6 +74,7 @@ test('the kitchen asks for 4 boxes of 12, and the store issues them', async ({
 
   await inv.act(kitchen, 'Recall');
   await dismissAlert(kitchen, 'changed on another terminal');
+  await expect.poll(() => office.demo('table/lock')).toEqual([]);
 
   await inv.act(page, 'Issue');
   await expect(inv.cell(page, WINE, 'Subtotal')).toHaveText('264.00');

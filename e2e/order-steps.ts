@@ -78,8 +78,12 @@ export async function answer(page: Page, name: string): Promise<void> {
   await button(dialog(page), name).tap();
 }
 
+/** Waits until its list has gone: only then has it set anything. Another list may come at once. */
 export async function pick(page: Page, name: string): Promise<void> {
-  await page.getByRole('option', { name }).tap();
+  const option = page.getByRole('option', { name });
+  const list = await page.getByRole('listbox').filter({ has: option }).elementHandle();
+  await option.tap();
+  await list.waitForElementState('hidden');
 }
 
 export async function typeOnKeypad(page: Page, value: string): Promise<void> {

@@ -42,7 +42,9 @@ test('a till gets a kitchen printer, and a second terminal prints through it as 
 
   await openSettingsAs(till, 'Counter');
   await button(till, 'KOT Printer').click();
+  const listed = till.waitForResponse((reply) => !!reply.request().postData()?.includes('devicelist'));
   await button(till, 'Add').click();
+  await listed;
   await button(dialog(till), 'Save').click();
   await expect(dialog(till).locator('[aria-invalid=true]')).toHaveCount(2);
   await choose(till, 'Virtual device', 'Kitchen');

@@ -18,8 +18,8 @@ async function openHouse(till: Page, phone: Page, office: BackOffice, user: stri
   await setFirstPage(office, 'admin', '0');
   await setFirstPage(office, 'manager', '2');
   await openTill(till, office, 'admin', 'Counter');
-  await signIn(phone, user, { outlet: 'Kitchen', newTerminal: 'Handheld' });
   await printForAll(till, 'Counter');
+  await signIn(phone, user, { outlet: 'Kitchen', newTerminal: 'Handheld' });
   // It is told for each print, at any time.
   const told = phone.locator('alert-modal').filter({ hasText: SERVER_AWAY });
   await phone.addLocatorHandler(told, () => button(told, 'OK').tap());

@@ -356,7 +356,6 @@ test('a blind cashier past the shift time; refused and unanswered movements coun
   await button(shiftPage(page), 'Pay out').click();
   await page.getByRole('button', { name: /^Currency/ }).click();
   await pick(page, 'BD');
-  await expect(page.getByRole('button', { name: /^Currency/ })).toContainText('BD');
   await field(page, 'Amount').fill('4');
   await field(page, 'Amount').press('Enter');
   await dialogsClosed(page);

@@ -63,6 +63,9 @@ export async function signIn(page: Page, user = 'manager', options: SignInOption
     }
   }
   await expectFirstPage(page);
+  // Offline, a new device numbers its orders only if it has been registered, which follows the first page.
+  const isRegistered = "globalThis.PLATFORM !== 'electron' || 'appSetting' in localStorage";
+  await expect.poll(() => page.evaluate(isRegistered)).toBe(true);
 }
 
 export async function expectFirstPage(page: Page): Promise<void> {

@@ -28,9 +28,10 @@ export class AfterVerdict {
 
   /** The others hear of it after `first`. */
   async follow(paid: OrderRecord, receipt: Receipt, first?: Promise<unknown>): Promise<void> {
-    // To whoever takes it up after a reload, the payments are news.
+    // To whoever takes it up after a reload, the payments are news, but not the receipts: they have been counted.
     const noted: OrderRecord = {
       ...paid,
+      guestdata: { ...paid.guestdata, receipt_print_counter: 0 },
       paymentdata: paid.paymentdata.map((line) => ({ ...line, add: 0 })),
     };
     const tell = async () => {
