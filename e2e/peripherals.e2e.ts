@@ -42,9 +42,12 @@ test('a till gets a kitchen printer, and a second terminal prints through it as 
 
   await openSettingsAs(till, 'Counter');
   await button(till, 'KOT Printer').click();
-  const listed = till.waitForResponse((reply) => !!reply.request().postData()?.includes('devicelist'));
+  // What there is to choose comes after the dialog.
+  const asked = ['terminalapp/devicelist', 'combolist/printingtemplate'].map((words) =>
+    till.waitForRequest((sent) => !!sent.postData()?.includes(words)),
+  );
   await button(till, 'Add').click();
-  await listed;
+  for (const request of asked) await (await request).response();
   await button(dialog(till), 'Save').click();
   await expect(dialog(till).locator('[aria-invalid=true]')).toHaveCount(2);
   await choose(till, 'Virtual device', 'Kitchen');

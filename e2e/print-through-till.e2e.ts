@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test';
 import type { BackOffice } from './back-office.ts';
 import { expect, test } from './fixtures.ts';
+import { registeredAt } from './online-steps.ts';
 import { foliosWith, line, menuSide, NO_HISTORY, press, recall, save, tapItem } from './order-steps.ts';
 import { expectTickets, tearOff, ticketsOf } from './print-steps.ts';
-import { button, expectFirstPage, logOut, setFirstPage, signIn, submitLogin } from './steps.ts';
+import { button, expectFirstPage, logOut, setFirstPage, signIn, stored, submitLogin } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 import { notPrinted, openTill, printForAll, putToSleep, SERVER_AWAY } from './till-steps.ts';
 
@@ -18,8 +19,13 @@ async function openHouse(till: Page, phone: Page, office: BackOffice, user: stri
   await setFirstPage(office, 'admin', '0');
   await setFirstPage(office, 'manager', '2');
   await openTill(till, office, 'admin', 'Counter');
-  await printForAll(till, 'Counter');
+  const listens = registeredAt(phone, 'presence');
   await signIn(phone, user, { outlet: 'Kitchen', newTerminal: 'Handheld' });
+  await listens;
+  await printForAll(till, 'Counter');
+  await expect
+    .poll(() => stored(phone, 'selectedTerminal'))
+    .toHaveProperty('cloudserver_terminalunkid', expect.stringMatching(/./));
   // It is told for each print, at any time.
   const told = phone.locator('alert-modal').filter({ hasText: SERVER_AWAY });
   await phone.addLocatorHandler(told, () => button(told, 'OK').tap());
@@ -77,10 +83,10 @@ test('what a phone prints through the till outlives its sleep, its restart and i
 
   // Restarted while it has the ticket and its printer doesn't.
   let isPrinting = false;
-  await till.route('**/dev/tcp?*', () => void (isPrinting = true));
+  // Were the route taken away again, its request would go on.
+  await till.route('**/dev/tcp?*', (route) => (isPrinting ? route.fallback() : void (isPrinting = true)));
   await order(page);
   await expect.poll(() => isPrinting, { timeout: 20_000 }).toBe(true);
-  await till.unroute('**/dev/tcp?*');
   await till.reload();
   await expectFirstPage(till);
   await expect.poll(() => ticketsOf(office, 'Kitchen'), { timeout: 20_000 }).toHaveLength(4);
