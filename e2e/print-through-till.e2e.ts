@@ -84,7 +84,9 @@ test('what a phone prints through the till outlives its sleep, its restart and i
   // Restarted while it has the ticket and its printer doesn't.
   let isPrinting = false;
   // Were the route taken away again, its request would go on.
-  await till.route('**/dev/tcp?*', (route) => (isPrinting ? route.fallback() : void (isPrinting = true)));
+  await till.route('**/dev/tcp?name=Kitchen&*', (route) =>
+    isPrinting ? route.fallback() : void (isPrinting = true),
+  );
   await order(page);
   await expect.poll(() => isPrinting, { timeout: 20_000 }).toBe(true);
   await till.reload();
