@@ -1,5 +1,6 @@
-import { expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { PageName } from '../src/shell/pages.ts';
+import { expect } from './expect.ts';
 
 /** A page's element, then what is pressed from the user's first page on: selectors, or the names of buttons. */
 export type Road = readonly [element: string, ...presses: string[]];

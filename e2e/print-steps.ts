@@ -25,7 +25,7 @@ export async function expectTickets(
   const wanted = words.map((one) =>
     typeof one === 'string' ? expect.stringContaining(one) : expect.stringMatching(one),
   );
-  await expect.poll(() => ticketsOf(office, printer), { timeout: 20_000 }).toEqual(wanted);
+  await expect.poll(() => ticketsOf(office, printer)).toEqual(wanted);
   return ticketsOf(office, printer);
 }
 
