@@ -10,7 +10,8 @@ export default defineConfig({
   reporter: 'list',
   // A story that passes only when it is tried again is listed as flaky.
   retries: process.env['CI'] ? 2 : 0,
-  timeout: 60_000,
+  // Each step gives up by itself. This ends a story that goes round in circles, not one on a busy machine.
+  timeout: 180_000,
   expect: { timeout: 10_000 },
   use: {
     launchOptions: { executablePath: findChromium() },

@@ -25,7 +25,6 @@ import { button, dismissAlert, expectFirstPage, field, signIn } from './steps.ts
 import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const rows = (page: Page): Locator => page.locator('page-cashering tbody tr');
 const balance = (page: Page): Locator => page.locator('page-cashering .total span');

@@ -5,8 +5,6 @@ import { addTip, openSettlement, payCash, tendered } from './settlement-steps.ts
 import { button, pickDay, setFirstPage } from './steps.ts';
 import { landOn, openFromMenu, summaryRows } from './summary-steps.ts';
 
-test.slow();
-
 const MARKUP = '<img src=x onerror=alert(1)>';
 const amountIn = (text: string | null) => Number(/-?\d+\.\d\d(?=\s*$)/.exec(text ?? '')?.[0]);
 const totalSales = (page: Page) => page.getByRole('button', { name: /^Total sales/ });

@@ -49,7 +49,6 @@ async function signInBoth(page: Page, other: Page): Promise<void> {
 }
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 test.beforeEach(({ office }) => setFirstPage(office, 'manager', '0'));
 
 test('the day closes only over cleared orders, and is rolled back @phone', async ({

@@ -42,7 +42,6 @@ async function openUnread(page: Page, name: string, [element, ...presses]: Road)
 }
 
 test.use({ platform: 'web' });
-test.slow();
 
 const LISTS = {
   Kitchen: [

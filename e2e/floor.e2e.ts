@@ -33,7 +33,6 @@ import { button, dismissAlert, endFaults, field, restart, signIn, stored } from 
 import { openFromMenu, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const [BREAD, RIBS, PRAWNS] = ['Garlic bread', 'Barbecue ribs', 'Garlic prawns'];
 

@@ -6,7 +6,6 @@ import { dialogsClosed } from './order-steps.ts';
 import { button, dismissAlert, field } from './steps.ts';
 
 test.use({ platform: 'web', officeOptions: ['--history', '0'] });
-test.slow();
 
 const SAFFRON = 'Saffron, tin';
 const WINE = 'Table wine, bottle';

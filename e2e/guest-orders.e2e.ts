@@ -30,7 +30,6 @@ import { button, dismissAlert, setFirstPage, signIn } from './steps.ts';
 import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: [...NO_HISTORY, '--guest-orders'] });
-test.slow();
 
 const MARKUP = '<b>hot</b>';
 const order = (phone: Page, place: string, dish = 'Garlic bread') => orderByPhone(phone, place, dish, MARKUP);

@@ -4,7 +4,6 @@ import { button, dismissAlert, field } from './steps.ts';
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const NAME = '<b>Aada</b> & Co';
 

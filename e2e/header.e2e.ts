@@ -95,8 +95,6 @@ test.describe(() => {
     page,
     context,
   }) => {
-    // Storing the build alone may take a story's usual time.
-    test.slow();
     await signIn(page, 'auditor', { outlet: 'Garden Bar' });
     await keptOffline(page);
     await context.setOffline(true);
@@ -121,7 +119,6 @@ for (const [platform, landing] of [
     test.use({ platform });
 
     test('an outlet change that fails half-way leaves the old outlet working', async ({ page, office }) => {
-      test.slow();
       // A first page that is not the order screen.
       await office.demo('table/user', {
         where: { username: 'manager' },

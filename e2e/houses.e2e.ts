@@ -22,7 +22,6 @@ import { openFromMenu } from './summary-steps.ts';
 const KITCHEN = { outlet_name: 'Brindlecove Kitchen' };
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 test('a bar sells on after midnight: on its own day, at its happy hour, and without a manager', async ({
   page,

@@ -7,8 +7,6 @@ import { button, dismissAlert, field, pickDay, setFirstPage, signIn } from './st
 
 test.use({ platform: 'web', officeOptions: ['--history', '0'] });
 
-test.slow();
-
 const KITCHEN = 'Brindlecove Kitchen';
 const WINE = 'Table wine, bottle';
 const SAFFRON = 'Saffron, tin';

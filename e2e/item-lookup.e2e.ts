@@ -8,7 +8,6 @@ import { button, dismissAlert, field, setFirstPage, signIn, stored } from './ste
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const BREAD = 'Garlic bread';
 const item = (page: Page, name: string) =>

@@ -25,7 +25,6 @@ import { notPrinted } from './till-steps.ts';
 // The kitchen hears of everything that it may still be cooking, whoever has worked on the order meanwhile.
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const RIBS = 'Barbecue ribs';
 const CAKE = 'Tiramisu';

@@ -45,7 +45,6 @@ test.use({ officeOptions: NO_HISTORY });
 test.beforeEach(({ office }) => office.demo('table/folio', undefined, 'DELETE'));
 
 test('modifiers keep their limits; a saved line is lowered and changed @phone', async ({ page, office }) => {
-  test.slow();
   const CHICKEN = 'Grilled chicken with sides';
   await openOrderScreen(page);
   await tapItem(page, 'Mains', CHICKEN);
@@ -196,7 +195,6 @@ test.describe('at a table', () => {
     page,
     office,
   }) => {
-    test.slow();
     await askForSeats(office);
     await office.demo('table/product', {
       where: { SKU: 'OPENNAME' },

@@ -381,7 +381,6 @@ function playDesktopShell(): void {
 }
 
 test('a forced update leaves nobody outside once it is withdrawn', async ({ page, office }) => {
-  test.slow();
   const force = (version: string) =>
     office.demo('table/company', { set: { update: { version, force: true } } });
   const alerts = page.getByRole('alertdialog');

@@ -16,7 +16,6 @@ import { button, expectFirstPage, field, firstSync, logOut, signIn, stored, SYNC
 import { landOn, openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const SALAD = 'Greek salad';
 const loginPage = (page: Page) => page.locator('page-login').last();

@@ -27,7 +27,6 @@ import {
 import { button } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const CHICKEN = 'Grilled chicken with sides';
 const CATCH = 'Catch of the day';

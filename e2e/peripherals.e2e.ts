@@ -15,7 +15,6 @@ import { openFromMenu } from './summary-steps.ts';
 import { notPrinted, printForAll } from './till-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const RIBS = 'Barbecue ribs';
 

@@ -9,7 +9,6 @@ import { openFromMenu } from './summary-steps.ts';
 import { notPrinted, openTill, printForAll, putToSleep, SERVER_AWAY } from './till-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const RIBS = 'Barbecue ribs';
 const NEW = /New Order[^]*\n1 Barbecue ribs\n/;

@@ -30,7 +30,6 @@ import { notPrinted } from './till-steps.ts';
 import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const RIBS = 'Barbecue ribs';
 const JUICE = 'Orange juice';

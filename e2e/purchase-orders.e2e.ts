@@ -5,8 +5,6 @@ import { button, dismissAlert, field } from './steps.ts';
 
 test.use({ platform: 'web', officeOptions: ['--history', '0'] });
 
-test.slow();
-
 const SAFFRON = 'Saffron, tin';
 const WINE = 'Table wine';
 const SAVE = 'inv_purchaseorder/savepo';

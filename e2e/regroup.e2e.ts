@@ -9,7 +9,6 @@ import { addTip, payByGateway, payCash, payOnAccount, payToRoom, settlement } fr
 import { button, dismissAlert } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 test.beforeEach(({ office }) => askForSeats(office));
 
 type Folio = OrderRecord & {

@@ -17,7 +17,6 @@ import { button, dismissAlert, field, pickDay, setFirstPage, signIn, stored } fr
 import { openFromMenu } from './summary-steps.ts';
 
 test.use({ officeOptions: ['--history', '3'] });
-test.slow();
 
 const answerOnce = (office: BackOffice, path: string, reply: unknown, skip = 0) =>
   office.demo('faults', { path, kind: 'reply', reply, times: 1, skip });

@@ -48,7 +48,6 @@ import {
 import { landOn, openFromMenu, summary, summaryRows } from './summary-steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const RIBS = 'Barbecue ribs';
 /** Of one portion to take away. */

@@ -53,7 +53,6 @@ async function toldOfShiftEnd(page: Page): Promise<void> {
 }
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 test.beforeEach(({ office }) => setFirstPage(office, 'cashier', '0'));
 
 test('drawer, paper and back office tell the same of a whole shift @phone', async ({ page, office }) => {

@@ -19,7 +19,6 @@ import { openSettlement, payButton, settlement } from './settlement-steps.ts';
 import { button, dismissAlert, expectFirstPage } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 /** Item codes as they are printed on goods, or on the shop's own labels, by those of the demo. */
 const GOODS = {

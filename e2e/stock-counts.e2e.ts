@@ -8,8 +8,6 @@ import { button, dismissAlert, field } from './steps.ts';
 
 test.use({ platform: 'web', officeOptions: ['--history', '0'] });
 
-test.slow();
-
 const WINE = 'Table wine, bottle';
 const COUNTED = 'Physical Stock';
 const ORDERS = 'inv_purchaseorder/save_ml_po';

@@ -324,8 +324,6 @@ const ON_THE_WAY = {
 /** Fails to compile when a page is registered that no road leads to. */
 export const ALL_PAGES: Record<PageName, unknown> = { ...KITCHEN, ...BAR, ...STORE, ...ON_THE_WAY };
 
-test.slow();
-
 /** Dialogs of the order summary that take and divide money. */
 const MONEY = {
   Settlement: ['settlement .keypad', 'tbody .deed'],

@@ -23,7 +23,6 @@ import {
 import { button } from './steps.ts';
 
 test.use({ officeOptions: NO_HISTORY });
-test.slow();
 
 const SALAD = 'Greek salad';
 const RIBS = 'Barbecue ribs';

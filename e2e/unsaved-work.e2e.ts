@@ -13,7 +13,6 @@ import { landOn, openFromMenu } from './summary-steps.ts';
 // ends in another tab. A page asks; a dialog can't be left by a tap, so only the browser asks; an order comes back.
 
 test.use({ platform: 'web', officeOptions: [...NO_HISTORY, '--guest-orders'] });
-test.slow();
 
 const { OrderInformationComponent, ChangePasswordComponent, GuestDatabasePage } = KITCHEN;
 const PAGES: Partial<Record<PageName, Road>> = {

@@ -34,7 +34,6 @@ const test = base.extend<{ site: string }>({
 });
 
 test.use({ serviceWorkers: 'allow' });
-test.slow();
 
 async function firstVisit(page: Page): Promise<void> {
   await page.goto('/');

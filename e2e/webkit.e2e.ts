@@ -30,7 +30,6 @@ test.afterEach(async ({ browserName: _ }, info) => {
 test.beforeEach(() => {
   if (!hasWebKit) console.log('WebKit is not installed (see scripts/setup.js), so its stories are skipped.');
   test.skip(!hasWebKit, 'WebKit is not installed');
-  test.slow();
 });
 
 async function signIn(office: BackOffice, user: string, firstPage: string): Promise<void> {
