@@ -5,8 +5,9 @@ export default defineConfig({
   test: {
     globals: true,
     include: ['{back-office,relay,scripts,src}/**/*.test.ts'],
-    testTimeout: 60_000,
-    // On a busy machine, starting the demo back office or another process takes a while.
-    hookTimeout: 120_000,
+    // This ends a test that hangs, not one on a busy machine, where some take minutes.
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
+    expect: { poll: { timeout: 15_000 } },
   },
 });

@@ -7,8 +7,6 @@ import { ContactlessRelayServer } from './contactless-relay-server.ts';
 import { logTo } from './log.ts';
 import { connect, type Running, startRedis, startRelay } from './servers.fixture.ts';
 
-const PATIENCE = { timeout: 15_000 };
-
 async function client({ port }: { port: number }, event?: string, data?: object) {
   const socket = await connect(port, event, data);
   const heard: { event: string; data: Record<string, unknown> }[] = [];
@@ -34,7 +32,7 @@ const FLOOD = `
 const hasRedis = !spawnSync('redis-server', ['--version']).error;
 if (!hasRedis) console.warn('There is no redis-server: the relay is tested as a single instance only.');
 
-describe.runIf(hasRedis)('two instances on one Redis', { timeout: 180_000 }, () => {
+describe.runIf(hasRedis)('two instances on one Redis', () => {
   let redis: Running, a: Running, b: Running;
 
   beforeAll(async () => {
@@ -64,7 +62,7 @@ describe.runIf(hasRedis)('two instances on one Redis', { timeout: 180_000 }, () 
 
     const sorted = ({ marks }: typeof till) => marks().sort();
     await expect
-      .poll(() => Object.values(everybody).map(sorted), PATIENCE)
+      .poll(() => Object.values(everybody).map(sorted))
       .toEqual([
         ['order', 'tablet', 'till'],
         [],
@@ -117,7 +115,7 @@ describe.runIf(hasRedis)('two instances on one Redis', { timeout: 180_000 }, () 
     for (let mark = 1; mark <= 60; mark++) {
       const start = Date.now();
       sender.send('new_order', { outletunkid: 40, mark });
-      await expect.poll(() => till.marks().at(-1), { ...PATIENCE, interval: 10 }).toBe(mark);
+      await expect.poll(() => till.marks().at(-1), { interval: 10 }).toBe(mark);
       delays.push(Date.now() - start);
       await new Promise((resolve) => setTimeout(resolve, 150));
     }
@@ -134,10 +132,10 @@ describe.runIf(hasRedis)('two instances on one Redis', { timeout: 180_000 }, () 
       await redis.kill();
       const sending = setInterval(send, 10);
       redis = await startRedis(redis.port);
-      await expect.poll(() => sent.length, PATIENCE).toBeGreaterThan(50 * (restart + 1));
+      await expect.poll(() => sent.length).toBeGreaterThan(50 * (restart + 1));
       clearInterval(sending);
       send();
-      await expect.poll(() => [here.marks(), there.marks()], PATIENCE).toEqual([sent, sent]);
+      await expect.poll(() => [here.marks(), there.marks()]).toEqual([sent, sent]);
     }
   });
 });

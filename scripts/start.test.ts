@@ -32,7 +32,7 @@ it('takes the next free port, and leaves nothing behind when only npm is stopped
   expect((await fetch(`${address}/demo/clock`)).status).toBe(200);
   npm.kill();
   await allGone;
-}, 60_000);
+});
 
 it('tells its options before anything is installed', async () => {
   const clone = mkdtempSync(join(tmpdir(), 'clone-'));

@@ -113,7 +113,7 @@ it('agrees with the order summary, the reports and the day close on every day, i
     }
   }
   expect(orders).toBeGreaterThan(50);
-}, 180_000);
+});
 
 it('is closed to a user without the right, and for outlets that are not theirs', async () => {
   const [kitchen, bar] = await outletIds();

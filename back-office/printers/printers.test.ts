@@ -27,4 +27,4 @@ it('sends the bytes for a named printer to its address, without the caption', as
   expect(got).toEqual(['dots']);
   await once(printer.close(), 'close');
   expect(await send()).toEqual([502, '']);
-}, 60_000);
+});

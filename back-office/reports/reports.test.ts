@@ -57,7 +57,7 @@ it('answers every report of its catalogue, with filters that it defines', async 
       true,
     ]);
   }
-}, 60_000);
+});
 
 it.each([0, 1, 5])('agrees with the order summary and with itself, %i days back', async (back) => {
   const date = day(back);

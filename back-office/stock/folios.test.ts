@@ -100,42 +100,39 @@ it.each([
   ['order', orders, 0],
   ['receipt', folios('GRN'), 1],
   ['return', folios('GR'), -1],
-] as const)(
-  'any %s keeps its amounts and its stock when it is recalled and saved',
-  { timeout: 60_000 },
-  (_, kind, sign) =>
-    fc.assert(
-      fc.asyncProperty(drawn, async ({ header, items, charges }) => {
-        const written = {
-          ...kind.begin(),
-          item_detail: items.map(lineOf),
-          charge_detail: charges.map(lineOf),
-        };
-        Object.assign(written.order_detail, structuredClone(header), { vendor });
-        const id = await kind.save(written);
-        const stock = written.item_detail.flatMap((line) =>
-          sign
-            ? (expect.closeTo(
-                sign * catalog.toBase(line.linkmappingunkid, line.qty, line.unitunkid),
-                3,
-              ) as unknown)
-            : [],
-        );
-        // The second time every line is computed again, after the taxes have gone up.
-        for (const computes of [false, true]) {
-          const recalled = await kind.read(id);
-          for (const line of [...recalled.item_detail, ...recalled.charge_detail]) {
-            rememberTaxes(line);
-            if (computes) getTranDetail(line, masterAt(19), catalog, true);
-          }
-          expect(await kind.save(recalled)).toBe(id);
-          expect(calculateInvOrderTotal(await kind.read(id), 2)).toEqual(calculateInvOrderTotal(written, 2));
-          const moves = await terminal.demo<Fields[]>(`table/stock_move?document=${String(id)}`);
-          expect(moves.map((move) => move['quantity'])).toEqual(stock);
+] as const)('any %s keeps its amounts and its stock when it is recalled and saved', (_, kind, sign) =>
+  fc.assert(
+    fc.asyncProperty(drawn, async ({ header, items, charges }) => {
+      const written = {
+        ...kind.begin(),
+        item_detail: items.map(lineOf),
+        charge_detail: charges.map(lineOf),
+      };
+      Object.assign(written.order_detail, structuredClone(header), { vendor });
+      const id = await kind.save(written);
+      const stock = written.item_detail.flatMap((line) =>
+        sign
+          ? (expect.closeTo(
+              sign * catalog.toBase(line.linkmappingunkid, line.qty, line.unitunkid),
+              3,
+            ) as unknown)
+          : [],
+      );
+      // The second time every line is computed again, after the taxes have gone up.
+      for (const computes of [false, true]) {
+        const recalled = await kind.read(id);
+        for (const line of [...recalled.item_detail, ...recalled.charge_detail]) {
+          rememberTaxes(line);
+          if (computes) getTranDetail(line, masterAt(19), catalog, true);
         }
-      }),
-      { numRuns: 25, seed: seedOf(process.env['SEED']) },
-    ),
+        expect(await kind.save(recalled)).toBe(id);
+        expect(calculateInvOrderTotal(await kind.read(id), 2)).toEqual(calculateInvOrderTotal(written, 2));
+        const moves = await terminal.demo<Fields[]>(`table/stock_move?document=${String(id)}`);
+        expect(moves.map((move) => move['quantity'])).toEqual(stock);
+      }
+    }),
+    { numRuns: 25, seed: seedOf(process.env['SEED']) },
+  ),
 );
 
 it('books no more of an order than was ordered, and offers again what is voided', async () => {

@@ -253,37 +253,33 @@ async function prepare(): Promise<void> {
   [{ reasonunkid: voidreasonunkid }] = await data<Fields[]>('reason/getreasonlist', { id: 6 });
 }
 
-it(
-  'holds, after any run of all nine kinds, the stock that the live documents add up to',
-  { timeout: 180_000 },
-  () => {
-    const kinds = Object.values(KINDS);
-    const drafts = fc.array(draft, { minLength: kinds.length, maxLength: 3 * kinds.length, size: 'max' });
-    const steps = fc.array(step, { maxLength: 60, size: 'max' });
-    const holds = fc.asyncProperty(drafts, steps, async (drawn, taken) => {
-      await prepare();
-      const views = outlets.flatMap((outlet) =>
-        [0, 2].map((back) => [outlet, dateText(addDays(-back))] as const),
-      );
-      const seeded = await Promise.all(views.map((view) => onHand(...view)));
-      const documents: Written[] = [];
-      for (const [at, one] of drawn.entries()) documents.push(await write(kinds[at % kinds.length], one));
-      for (const one of taken) await take(one, documents[one.pick % documents.length]);
+it('holds, after any run of all nine kinds, the stock that the live documents add up to', () => {
+  const kinds = Object.values(KINDS);
+  const drafts = fc.array(draft, { minLength: kinds.length, maxLength: 3 * kinds.length, size: 'max' });
+  const steps = fc.array(step, { maxLength: 60, size: 'max' });
+  const holds = fc.asyncProperty(drafts, steps, async (drawn, taken) => {
+    await prepare();
+    const views = outlets.flatMap((outlet) =>
+      [0, 2].map((back) => [outlet, dateText(addDays(-back))] as const),
+    );
+    const seeded = await Promise.all(views.map((view) => onHand(...view)));
+    const documents: Written[] = [];
+    for (const [at, one] of drawn.entries()) documents.push(await write(kinds[at % kinds.length], one));
+    for (const one of taken) await take(one, documents[one.pick % documents.length]);
 
-      for (const [at, [outletunkid, day]] of views.entries()) {
-        const stock = items.map(
-          ({ itemmasterunkid: id }, n) =>
-            expect.closeTo(seeded[at][n] + sumOf(documents, outletunkid, id, day), 2) as number,
-        );
-        const since = (startDate: string) => ({ outletunkid, startDate, endDate: day });
-        expect({
-          onHand: await onHand(outletunkid, day),
-          report: await reported('stockonhand', 'In stock', since(day)),
-          valuation: await reported('stockvaluation', 'In stock', since(dateText(addDays(-2)))),
-          movements: await reported('stockmovements', 'Quantity', since('2000-01-01')),
-        }).toEqual({ onHand: stock, report: stock, valuation: stock, movements: stock });
-      }
-    });
-    return fc.assert(holds, { numRuns: 6, seed: seedOf(process.env['SEED']), endOnFailure: true });
-  },
-);
+    for (const [at, [outletunkid, day]] of views.entries()) {
+      const stock = items.map(
+        ({ itemmasterunkid: id }, n) =>
+          expect.closeTo(seeded[at][n] + sumOf(documents, outletunkid, id, day), 2) as number,
+      );
+      const since = (startDate: string) => ({ outletunkid, startDate, endDate: day });
+      expect({
+        onHand: await onHand(outletunkid, day),
+        report: await reported('stockonhand', 'In stock', since(day)),
+        valuation: await reported('stockvaluation', 'In stock', since(dateText(addDays(-2)))),
+        movements: await reported('stockmovements', 'Quantity', since('2000-01-01')),
+      }).toEqual({ onHand: stock, report: stock, valuation: stock, movements: stock });
+    }
+  });
+  return fc.assert(holds, { numRuns: 6, seed: seedOf(process.env['SEED']), endOnFailure: true });
+});

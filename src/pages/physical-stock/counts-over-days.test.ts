@@ -409,7 +409,7 @@ it.each([
   expect(changes).toEqual(asked);
 });
 
-it('books what lay there at the last count, and what has moved since', { timeout: 180_000 }, async () => {
+it('books what lay there at the last count, and what has moved since', async () => {
   const actions = fc.array(action, { minLength: 20, maxLength: 60, size: 'max' });
   const holds = fc.asyncProperty(actions, async (drawn) => {
     await begin();
