@@ -171,19 +171,32 @@ describe('a single instance', () => {
     const [till, bar, stranger] = [await terminal(relay, 1), await terminal(relay, 2), await client(relay)];
     for (let mark = 0; mark < 50; mark++) stranger.send('new_order', { outletunkid: 1, mark });
     for (let mark = 0; mark < 500; mark++) till.send('new_order', { outletunkid: 2, mark });
-    await expect.poll(() => bar.heard.length).toBe(500);
+    // A longer interval would move the relay's clock on with each look.
+    const now = { interval: 0 };
+    await expect.poll(() => bar.heard.length, now).toBe(500);
     for (const count of [20, 40, 50]) {
-      await expect.poll(() => till.heard.length).toBe(count);
+      await expect.poll(() => till.heard.length, now).toBe(count);
       vi.advanceTimersByTime(1000);
     }
     expect(till.marks()).toEqual(Array.from({ length: 50 }, (_, mark) => mark));
   });
 
   it('cuts a connection that answers no ping, and keeps one that does', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
     const relay = await start(300);
-    const awake = await client(relay);
+    const { socket: awake } = await client(relay);
     const asleep = new WebSocket(`ws://127.0.0.1:${relay.port}`, { autoPong: false });
-    expect((await once(asleep, 'close'))[0]).toBe(1006);
-    expect(awake.socket.readyState).toBe(WebSocket.OPEN);
+    await once(asleep, 'open');
+    const end = once(asleep, 'close');
+    for (let beat = 0; beat < 3; beat++) {
+      const asked = once(awake, 'ping');
+      vi.advanceTimersByTime(300);
+      await asked;
+      // Once this is answered, the relay has read the answer to its own.
+      awake.ping();
+      await once(awake, 'pong');
+    }
+    expect((await end)[0]).toBe(1006);
   });
 });
