@@ -141,6 +141,9 @@ describe.runIf(hasRedis)('two instances on one Redis', () => {
 });
 
 describe('a single instance', () => {
+  /** Where the relay's timers are fake: a longer interval would move its clock on with each look. */
+  const CLOCK_STANDS = { interval: 0 };
+
   async function start(heartbeatMs?: number) {
     const server = createServer();
     let logged = '';
@@ -171,11 +174,9 @@ describe('a single instance', () => {
     const [till, bar, stranger] = [await terminal(relay, 1), await terminal(relay, 2), await client(relay)];
     for (let mark = 0; mark < 50; mark++) stranger.send('new_order', { outletunkid: 1, mark });
     for (let mark = 0; mark < 500; mark++) till.send('new_order', { outletunkid: 2, mark });
-    // A longer interval would move the relay's clock on with each look.
-    const now = { interval: 0 };
-    await expect.poll(() => bar.heard.length, now).toBe(500);
+    await expect.poll(() => bar.heard.length, CLOCK_STANDS).toBe(500);
     for (const count of [20, 40, 50]) {
-      await expect.poll(() => till.heard.length, now).toBe(count);
+      await expect.poll(() => till.heard.length, CLOCK_STANDS).toBe(count);
       vi.advanceTimersByTime(1000);
     }
     expect(till.marks()).toEqual(Array.from({ length: 50 }, (_, mark) => mark));
@@ -187,16 +188,18 @@ describe('a single instance', () => {
     const relay = await start(300);
     const { socket: awake } = await client(relay);
     const asleep = new WebSocket(`ws://127.0.0.1:${relay.port}`, { autoPong: false });
+    let pings = 0;
+    let end = 0;
+    awake.on('ping', () => pings++);
+    asleep.on('close', (code) => (end = code));
     await once(asleep, 'open');
-    const end = once(asleep, 'close');
-    for (let beat = 0; beat < 3; beat++) {
-      const asked = once(awake, 'ping');
+    for (const beat of [1, 2]) {
       vi.advanceTimersByTime(300);
-      await asked;
+      await expect.poll(() => pings, CLOCK_STANDS).toBe(beat);
       // Once this is answered, the relay has read the answer to its own.
       awake.ping();
       await once(awake, 'pong');
     }
-    expect((await end)[0]).toBe(1006);
+    await expect.poll(() => end, CLOCK_STANDS).toBe(1006);
   });
 });

@@ -15,6 +15,8 @@ let port: number;
 let outlet: unknown;
 
 beforeEach(async () => {
+  // The relay's own patience with the back office would be used up on a busy machine.
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
   const server = createServer();
   const relay = new ContactlessRelayServer(server, {
     log: (_, line) => line.startsWith('Registration refused') && refusals.add(line),

@@ -92,7 +92,7 @@ it('voids nothing that a card has paid while the user was asked, and prints its 
   const till = await Till.open();
   const order = await leaveCardAtGateway(till);
   const voiding = TestBed.inject(OrderActions).voidOrders([selected(order)]);
-  await vi.waitFor(() => expect(document.body.textContent).toContain(text('payment.lbl_card_awaited')));
+  await dialogWith(text('payment.lbl_card_awaited'));
   await demo('gateway', { do: 'pay-silently' });
   await answer(text('payment.lbl_card_awaited'), text('front_common.lbl_continue'));
   await answer(text('payment.lbl_is_recorded'), 'OK');
@@ -122,7 +122,7 @@ it('prints the receipt of a paid card later, when its order cannot be read at on
   TestBed.inject(SettlementDialog).showGatewayResult({ status: 'SUCCESS', folioUnkId: guestdata.foliounkid });
   await dialogWith(text('payment.lbl_payment_processed'));
   const journal = TestBed.inject(PaymentJournal);
-  await vi.waitFor(() => expect(till.storage.read('payment-under-way')).toHaveLength(1));
+  await expect.poll(() => till.storage.read('payment-under-way')).toHaveLength(1);
   expect(journal.awaitedCards).toEqual([]);
   void journal.tellInterrupted();
   await answer(text('payment.lbl_is_recorded'), 'OK');
